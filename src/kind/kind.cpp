@@ -4,11 +4,6 @@
 
 using namespace godot;
 
-// "TWPointerOverUiCondition" is "pointer_over_ui".
-static String script_name_of(const StringName &class_name) {
-	return class_name.trim_prefix("TW").trim_suffix("Action").trim_suffix("Condition").to_snake_case();
-}
-
 KindDeclaration::KindDeclaration(
 		const StringName &p_class_name, const StringName &p_parent, const KindRecord **p_place, const char *p_file) :
 		record(&add_kind_record(p_class_name, p_parent, p_place)),
@@ -63,7 +58,10 @@ MethodDefinition godot::method_as_written(const char *p_name, const char *p_para
 }
 
 void KindDeclaration::finish() {
-	const String name = script_name.is_empty() ? script_name_of(record->class_name) : script_name;
+	// "TWPointerOverUiCondition" is "pointer_over_ui".
+	const String own_name =
+			record->class_name.trim_prefix("TW").trim_suffix("Action").trim_suffix("Condition").to_snake_case();
+	const String name = script_name.is_empty() ? own_name : script_name;
 	if (folder == "conditions") {
 		record->front_script = vformat("res://addons/tarnwick/conditions/condition_%s.gd", name);
 	} else {

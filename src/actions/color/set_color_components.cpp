@@ -50,14 +50,10 @@ class TWSetColorComponentsAction : public TWMachineAction {
 	}
 
 	TW_WARNING(_warn_set_colour, TWMachineBase *m, int32_t index, const Variant &now) {
-		static constexpr Warning no_variable = {
-			"Set Color Components on {machine}: no variable is picked to change, so nothing changed. Pick a Color variable beside Variable Name."
-		};
-		static constexpr Warning no_colour = {
-			"Set Color Components on {machine}: {variable} holds {kind}, not a Color, so it was left as it was. Pick a Color variable beside Variable Name."
-		};
-		report_warning(variable_name.is_empty() ? no_variable : no_colour, m, index,
-				{ { "variable", variable_name }, { "kind", kind_in_words(now) } });
+		report_warning(variable_name.is_empty()
+						? "Set Color Components on {machine}: no variable is picked to change, so nothing changed. Pick a Color variable beside Variable Name."
+						: "Set Color Components on {machine}: {variable} holds {kind}, not a Color, so it was left as it was. Pick a Color variable beside Variable Name.",
+				m, index, { { "variable", variable_name }, { "kind", kind_in_words(now) } });
 	}
 
 	void _validate_property(PropertyInfo &p_property) const {

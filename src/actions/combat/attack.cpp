@@ -42,23 +42,19 @@ class TWAttackAction : public TWMachineAction {
 	bool wants_physics_default() const override { return physics_runs_apart(); }
 
 	TW_WARNING(_warn_attack, TWMachineBase *m, int32_t index, int32_t which, Node *body) {
-		static constexpr Warning no_character = {
-			"Attack on {machine} needs a 2D or 3D character to swing from, and {what}."
-		};
-		static constexpr Warning no_strength = {
-			"Attack on {machine} adds a variable called {variable} to its damage, but this machine has no variable of that name, so nothing is added. Is it spelt as in the Variables tab?"
-		};
-		static constexpr Warning no_aim = {
-			"Attack on {machine} swings at whoever {variable} names, but this machine has no variable of that name, so it swings the way it last moved. Is it spelt as in the Variables tab?"
-		};
 		if (which == NO_CHARACTER) {
 			const String what =
 					body ? vformat("%s is a %s", body->get_name(), body->get_class()) : String("there is none");
-			report_warning(no_character, m, index, { { "what", what } });
+			report_warning("Attack on {machine} needs a 2D or 3D character to swing from, and {what}.", m, index,
+					{ { "what", what } });
 		} else if (which == NO_STRENGTH) {
-			report_warning(no_strength, m, vformat("attack strength:%d", index), { { "variable", strength_variable } });
+			report_warning(
+					"Attack on {machine} adds a variable called {variable} to its damage, but this machine has no variable of that name, so nothing is added. Is it spelt as in the Variables tab?",
+					m, vformat("attack strength:%d", index), { { "variable", strength_variable } });
 		} else if (which == NO_AIM) {
-			report_warning(no_aim, m, vformat("attack aim:%d", index), { { "variable", aim_at_variable } });
+			report_warning(
+					"Attack on {machine} swings at whoever {variable} names, but this machine has no variable of that name, so it swings the way it last moved. Is it spelt as in the Variables tab?",
+					m, vformat("attack aim:%d", index), { { "variable", aim_at_variable } });
 		}
 	}
 };

@@ -29,12 +29,11 @@ class TWHealAction : public TWMachineAction {
 			"Heal on {machine}: {target} has no machine with a {health} variable to give health to. Set the Hurt Box's Health Variable to the right name.",
 			"Heal on {machine}: {target}'s health has run out, so it stays beaten. Turn on Revives to bring it back.",
 		};
-		static constexpr Warning no_max = {
-			"Heal on {machine}: {target}'s {health} has no Max, so nothing stops it going up and up. Give it a Max in the Variables tab, such as max_health."
-		};
 		const Words words = { { "target", target }, { "health", health }, { "amount", number(amount) } };
 		if (target && which == NO_MAX) {
-			report_warning(no_max, m, vformat("heal without a max:%s", health), words);
+			report_warning(
+					"Heal on {machine}: {target}'s {health} has no Max, so nothing stops it going up and up. Give it a Max in the Variables tab, such as max_health.",
+					m, vformat("heal without a max:%s", health), words);
 		} else if (target || is_any_of(which, NO_NODE, NO_AMOUNT)) {
 			report_warning(warnings, which, m, index, words);
 		}

@@ -35,13 +35,12 @@ class TWMathAction : public TWMachineAction {
 	bool goes_by_time() const { return per_second && can_go_by_time(); }
 
 	TW_BOUND(double, _by_zero, TWMachineBase *m, double a) const {
-		static constexpr Warning by_zero = {
-			"Math on {machine} divided {number} by {divisor}, which is zero, so {variable} was set to 0. {advice}"
-		};
 		const bool is_typed = second_variable.is_empty();
 		const String advice = is_typed ? String("Type a number other than 0 beside Second.")
 									   : vformat("Check what %s holds before dividing.", second_variable);
-		report_warning(by_zero, m, vformat("zero:%d", int64_t(get_instance_id())),
+		report_warning(
+				"Math on {machine} divided {number} by {divisor}, which is zero, so {variable} was set to 0. {advice}",
+				m, vformat("zero:%d", int64_t(get_instance_id())),
 				{ { "number", number(a) }, { "divisor", is_typed ? String("Second") : String(second_variable) },
 						{ "variable", store_in }, { "advice", advice } });
 		return 0;

@@ -50,45 +50,23 @@ String TWSetVariableAction::summary_default() const {
 	}
 }
 
-// A number stands for itself on every side.
-static Vector3 sides_of(const Variant &value) {
+// Works it out for numbers, places and colours. A number stands for itself on every side, and in a colour beside an
+// opacity that changes nothing.
+template <typename F>
+static Variant worked_out(const Variant &held, const Variant &value, double opacity, F work_out) {
 	const double number = as_number(value);
-	return is_vector(value) ? as_vector3(value) : Vector3(number, number, number);
-}
-
-static Color parts_of(const Variant &value, double alpha) {
-	const double number = as_number(value);
-	return value.get_type() == Variant::COLOR ? Color(value) : Color(number, number, number, alpha);
-}
-
-// Adds so many times the value; SUBTRACT adds it less than no times.
-static Variant added(const Variant &held, const Variant &value, double times) {
 	switch (held.get_type()) {
 		case Variant::VECTOR2:
 		case Variant::VECTOR2I:
-			return as_vector2(held) + as_vector2(sides_of(value)) * times;
+			return work_out(as_vector2(held), is_vector(value) ? as_vector2(value) : Vector2(number, number));
 		case Variant::VECTOR3:
 		case Variant::VECTOR3I:
-			return as_vector3(held) + sides_of(value) * times;
+			return work_out(as_vector3(held), is_vector(value) ? as_vector3(value) : Vector3(number, number, number));
 		case Variant::COLOR:
-			return Color(held) + parts_of(value, 0) * times;
+			return work_out(Color(held),
+					value.get_type() == Variant::COLOR ? Color(value) : Color(number, number, number, opacity));
 		default:
-			return as_number(held) + as_number(value) * times;
-	}
-}
-
-static Variant multiplied(const Variant &held, const Variant &value) {
-	switch (held.get_type()) {
-		case Variant::VECTOR2:
-		case Variant::VECTOR2I:
-			return as_vector2(held) * as_vector2(sides_of(value));
-		case Variant::VECTOR3:
-		case Variant::VECTOR3I:
-			return as_vector3(held) * sides_of(value);
-		case Variant::COLOR:
-			return Color(held) * parts_of(value, 1);
-		default:
-			return as_number(held) * as_number(value);
+			return work_out(as_number(held), number);
 	}
 }
 
@@ -110,7 +88,9 @@ static void count(Work<TWSetVariableAction> &work, double share) {
 		return;
 	}
 	const double times = work->operation == TWSetVariableAction::SUBTRACT ? -share : share;
-	const Variant result = work->adds() ? added(held, work->value, times) : multiplied(held, work->value);
+	const Variant result = work->adds()
+			? worked_out(held, work->value, 0, [times](const auto &a, const auto &b) { return a + b * times; })
+			: worked_out(held, work->value, 1, [](const auto &a, const auto &b) { return a * b; });
 	if (result.get_type() == Variant::FLOAT && held.get_type() == Variant::INT) {
 		work.store_number(work->variable_name, result);
 	} else {

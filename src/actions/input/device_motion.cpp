@@ -132,10 +132,7 @@ static void start(Work<TWDeviceMotionAction> &work) {
 	} else if (const PackedStringArray off = TW_CALL(work, switched_off); !off.is_empty()) {
 		TW_WARN(work, _warn_motion, SWITCHED_OFF, StringName(), Variant(), off);
 	}
-	read(work);
-	if (!work.every_frame()) {
-		work.finish();
-	}
+	Kind<TWDeviceMotionAction>::do_first<read>(work);
 }
 
 TW_DESCRIBE(TWDeviceMotionAction) {

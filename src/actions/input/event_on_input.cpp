@@ -70,15 +70,12 @@ void TWEventOnInputAction::_notice_area(TWMachineBase *m) const {
 }
 
 bool TWEventOnInputAction::_inside_check(TWMachineBase *m, int32_t index) const {
-	static constexpr Warning no_node = { "Event On Input on {machine}: Only While Inside names {path}, and there is no "
-										 "node there, so the press never counts. Pick the area again." };
-	static constexpr Warning no_area = {
-		"Event On Input on {machine}: Only While Inside names {node}, a {class}, which "
-		"nobody can stand inside, so the press never counts. Pick an Area2D or Area3D."
-	};
 	Node *area = area_of(m, only_while_inside);
 	if (!area || !area->has_method(TW_NAME("get_overlapping_bodies"))) {
-		report_warning(area ? no_area : no_node, m, index,
+		report_warning(
+				area ? "Event On Input on {machine}: Only While Inside names {node}, a {class}, which nobody can stand inside, so the press never counts. Pick an Area2D or Area3D."
+					 : "Event On Input on {machine}: Only While Inside names {path}, and there is no node there, so the press never counts. Pick the area again.",
+				m, index,
 				{ { "path", only_while_inside }, { "node", area }, { "class", area ? area->get_class() : String() } });
 		return false;
 	}

@@ -43,14 +43,12 @@ class TWScreenOrientationAction : public TWMachineAction {
 
 	TW_WARNING(_warn_orientation, TWMachineBase *m, int32_t index, int32_t which, const Variant &now,
 			const String &words) {
-		static constexpr Warning cannot_turn = {
-			"Screen Orientation on {machine}: this computer's screen cannot be turned, so it stays as it is. Only phones and tablets turn, so try the game on one.",
-			Told::EVERY_TIME
+		static constexpr Warning warnings[] = {
+			{ "Screen Orientation on {machine}: this computer's screen cannot be turned, so it stays as it is. Only phones and tablets turn, so try the game on one.",
+					Told::EVERY_TIME },
+			"Screen Orientation on {machine}: {variable} holds {held}, and this gives the word {words}, so it was not changed. Store it in a String variable.",
 		};
-		static constexpr Warning unfit = {
-			"Screen Orientation on {machine}: {variable} holds {held}, and this gives the word {words}, so it was not changed. Store it in a String variable."
-		};
-		report_warning(which == CANNOT_TURN ? cannot_turn : unfit, m, index,
+		report_warning(warnings[which == CANNOT_TURN ? CANNOT_TURN : UNFIT_VARIABLE], m, index,
 				{ { "variable", store_in }, { "held", kind_in_words(now) }, { "words", words } });
 	}
 

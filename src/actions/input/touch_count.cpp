@@ -51,10 +51,7 @@ static void count_fingers(Work<TWTouchCountAction> &work) {
 
 static void start(Work<TWTouchCountAction> &work) {
 	track_fingers(work.tree());
-	count_fingers(work);
-	if (!work.every_frame()) {
-		work.finish();
-	}
+	Kind<TWTouchCountAction>::do_first<count_fingers>(work);
 }
 
 TW_DESCRIBE(TWTouchCountAction) {

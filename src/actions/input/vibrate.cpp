@@ -23,14 +23,10 @@ class TWVibrateAction : public TWMachineAction {
 	}
 
 	TW_WARNING(_warn_vibrate, TWMachineBase *m, int32_t index, int64_t plugged) {
-		static constexpr Warning no_pad = {
-			"Vibrate on {machine}: no gamepad is plugged in, so nothing buzzes. A computer cannot buzz by itself, so plug in a gamepad that can."
-		};
-		static constexpr Warning too_few = {
-			"Vibrate on {machine}: Pad is {pad}, and only {plugged} gamepad{s are} plugged in, so nothing buzzes. Use 0 for the one the player used last."
-		};
-		report_warning(plugged == 0 ? no_pad : too_few, m, index,
-				{ { "pad", pad }, { "plugged", plugged }, { "s are", plugged == 1 ? " is" : "s are" } });
+		report_warning(plugged == 0
+						? "Vibrate on {machine}: no gamepad is plugged in, so nothing buzzes. A computer cannot buzz by itself, so plug in a gamepad that can."
+						: "Vibrate on {machine}: Pad is {pad}, and only {plugged} gamepad{s are} plugged in, so nothing buzzes. Use 0 for the one the player used last.",
+				m, index, { { "pad", pad }, { "plugged", plugged }, { "s are", plugged == 1 ? " is" : "s are" } });
 	}
 };
 

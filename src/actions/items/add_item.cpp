@@ -25,7 +25,6 @@ class TWAddItemAction : public ItemAction {
 			"Add Item on {machine}: there is no Inventory to put anything in. Add an Inventory node under {node}, or point Bag at one.",
 			"Add Item on {machine}: {no_item}, so there is nothing to put in the inventory.",
 		};
-		ERR_FAIL_NULL(m);
 		report_warning(warnings, which, m, index,
 				{ { "asked", asked }, { "from", from_variable_words(how_many_variable) },
 						{ "node", name_in_line(bag_path) }, { "no_item", no_item_words(item_variable) } });

@@ -31,7 +31,6 @@ class TWCountItemAction : public ItemAction {
 			"Count Item on {machine}: there is no Inventory to count in. Add an Inventory node under {node}, or point Bag at one.",
 			"Count Item on {machine}: {no_item}, so there is nothing to count.",
 		};
-		ERR_FAIL_NULL(m);
 		report_warning(warnings, which, m, index,
 				{ { "node", name_in_line(bag_path) }, { "no_item", no_item_words(item_variable) } });
 	}

@@ -34,7 +34,6 @@ class TWDropItemAction : public ItemAction {
 			"Drop Item on {machine}: {scene} has no Inventory on it, so there is nowhere in it for the item to go. Add an Inventory node to that scene.",
 			"Drop Item on {machine}: the node named in At, {at}, was not found, so {item} is dropped where the scene starts rather than where it should land.",
 		};
-		ERR_FAIL_NULL(m);
 		if (which == NO_SCENE || which == NOWHERE_TO_LAND) {
 			ERR_FAIL_COND(dropping.is_null());
 		} else if (which == PICKUP_HOLDS_NOTHING) {
@@ -42,7 +41,7 @@ class TWDropItemAction : public ItemAction {
 		}
 		report_warning(warnings, which, m, index,
 				{ { "node", name_in_line(bag_path) }, { "no_item", no_item_words(item_variable) },
-						{ "item", shown_name_of(dropping) }, { "at", name_in_line(at_path) },
+						{ "item", text_of(dropping) }, { "at", name_in_line(at_path) },
 						{ "scene", pickup_scene.is_valid() ? pickup_scene->get_path().get_file() : String() } });
 	}
 };

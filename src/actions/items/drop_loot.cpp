@@ -65,7 +65,6 @@ class TWDropLootAction : public TWMachineAction {
 	static Item with_numbers(const Item &p_item, const Dictionary &numbers);
 
 	TW_WARNING(_warn, TWMachineBase *m, int32_t index, Node *body) {
-		ERR_FAIL_NULL(m);
 		report_warning(
 				"Drop Loot on {machine} drops loot onto the floor where {body} is, and {it} has no place in the world, as it is not a 2D or a 3D node.",
 				m, index,

@@ -33,7 +33,7 @@ class TWEquipItemAction : public ItemAction {
 		}
 		report_warning(warnings, which, m, index,
 				{ { "missing", missing_inventory_words(worn_missing) }, { "no_item", no_item_words(item_variable) },
-						{ "item", shown_name_of(wearing) }, { "worn", worn },
+						{ "item", text_of(wearing) }, { "worn", worn },
 						{ "no_machine", which == NO_MACHINE ? no_machine_words(m, on_path) : String() } });
 	}
 };

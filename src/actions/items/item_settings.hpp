@@ -79,16 +79,12 @@ inline void change_by_item(const StringName &rule, const MachineHandle &machine,
 
 // For captions and warnings.
 
-inline String shown_name_of(const Item &item) {
-	return text_of(item);
-}
-
 template <typename T>
 String item_in_line(const T &action, const String &if_none = "nothing") {
 	if (!action.item_variable.is_empty()) {
 		return action.item_variable;
 	}
-	return action.item.is_valid() ? shown_name_of(action.item) : if_none;
+	return action.item.is_valid() ? text_of(action.item) : if_none;
 }
 
 template <typename T>

@@ -53,7 +53,6 @@ class TWModifyStatAction : public TWMachineAction {
 			"Modify Stat on {machine} has no stat picked, so nothing was changed. Pick the number variable to change beside Variable Name.",
 			"Modify Stat on {machine} has no Source, and changes made without one share a single slot, so another change with no Source replaces this one. Name it after the item or the boost making it.",
 		};
-		ERR_FAIL_NULL(m);
 		report_warning(warnings, which, m, index);
 	}
 };

@@ -23,7 +23,6 @@ class TWMoveItemAction : public ItemAction {
 			"Move Item on {machine}: it needs an Inventory at both ends, and {end} is missing. Add an Inventory node there, or point From or To at one.",
 			"Move Item on {machine}: {no_item}, so nothing is moved. Leave Item Variable empty as well as Item to move everything.",
 		};
-		ERR_FAIL_NULL(m);
 		report_warning(warnings, which, m, index,
 				{ { "end", from_missing ? "From" : "To" }, { "no_item", no_item_words(item_variable) } });
 	}

@@ -23,11 +23,9 @@ class TWPickItemAction : public TWMachineAction {
 	}
 
 	TW_WARNING(_warn, TWMachineBase *m, int32_t index) {
-		static constexpr Warning lost = {
-			"Pick Item on {machine} has no Store In, so the item it picked was lost. Pick a Resource variable beside Store In."
-		};
-		ERR_FAIL_NULL(m);
-		report_warning(lost, m, index);
+		report_warning(
+				"Pick Item on {machine} has no Store In, so the item it picked was lost. Pick a Resource variable beside Store In.",
+				m, index);
 	}
 };
 

@@ -25,7 +25,6 @@ class TWRemoveItemAction : public ItemAction {
 			"Remove Item on {machine}: there is no Inventory to take anything out of. Add an Inventory node under {node}, or point Bag at one.",
 			"Remove Item on {machine}: {no_item}, so there is nothing to take out.",
 		};
-		ERR_FAIL_NULL(m);
 		report_warning(warnings, which, m, index,
 				{ { "asked", asked }, { "from", from_variable_words(how_many_variable) },
 						{ "node", name_in_line(bag_path) }, { "no_item", no_item_words(item_variable) } });

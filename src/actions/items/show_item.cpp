@@ -41,20 +41,15 @@ class TWShowItemAction : public ItemAction {
 	}
 
 	TW_WARNING(_warn, TWMachineBase *m, int32_t index, int32_t which, Node *found) {
-		static constexpr Warning no_picture = {
-			"Show Item on {machine}: {reason}, so no picture is shown. Texture wants a Sprite2D, a Sprite3D or a TextureRect."
-		};
-		static constexpr Warning no_text = {
-			"Show Item on {machine}: {reason}, so the item's {part} is not shown. {setting} wants a Label, a RichTextLabel, a Label3D or a Button."
-		};
-		ERR_FAIL_NULL(m);
 		const String part = word_for(which);
 		const String setting = which == PICTURE ? String("Texture") : part.capitalize();
 		const String reason = found
 				? vformat("%s is a %s", found->get_name(), found->get_class())
 				: vformat("the node named in %s, %s, was not found", setting, name_in_line(path_of(which)));
-		report_warning(which == PICTURE ? no_picture : no_text, m,
-				vformat("show item %s %d", which == PICTURE ? part : setting, index),
+		report_warning(which == PICTURE
+						? "Show Item on {machine}: {reason}, so no picture is shown. Texture wants a Sprite2D, a Sprite3D or a TextureRect."
+						: "Show Item on {machine}: {reason}, so the item's {part} is not shown. {setting} wants a Label, a RichTextLabel, a Label3D or a Button.",
+				m, vformat("show item %s %d", which == PICTURE ? part : setting, index),
 				{ { "reason", reason }, { "part", part }, { "setting", setting } });
 	}
 };
@@ -92,7 +87,7 @@ static void show_item(Work<TWShowItemAction> &work) {
 		show_picture(work, resource_in(property_of(item, TW_NAME("icon"), Variant())));
 	}
 	if (!work->name_path.is_empty()) {
-		show_text(work, NAME, shown_name_of(item));
+		show_text(work, NAME, text_of(item));
 	}
 	if (!work->line_path.is_empty()) {
 		show_text(work, LINE, property_of(item, TW_NAME("line"), String()));

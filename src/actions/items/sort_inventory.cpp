@@ -27,7 +27,6 @@ class TWSortInventoryAction : public TWMachineAction {
 	}
 
 	TW_WARNING(_warn, TWMachineBase *m, int32_t index) {
-		ERR_FAIL_NULL(m);
 		report_warning(
 				"Sort Inventory on {machine}: there is no Inventory to put in order. Add an Inventory node under {node}, or point Bag at one.",
 				m, index, { { "node", name_in_line(bag_path) } });

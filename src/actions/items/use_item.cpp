@@ -45,19 +45,15 @@ class TWUseItemAction : public TWMachineAction {
 			"Use Item on {machine}: {item} is used up when used, but there is no Inventory to take it out of. Add an Inventory node under {node}, or point Bag at one.",
 			"Use Item on {machine}: {item} is used up when used, but it has no When Used changes, so using it does nothing but take it out of the inventory.",
 		};
-		static constexpr Warning no_machine = {
-			"Use Item on {machine}: {no_machine}, so the item is used on this machine instead."
-		};
 		ERR_FAIL_NULL(m);
 		if (which == NO_MACHINE) {
-			return report_warning(
-					no_machine, m, String("use item on"), { { "no_machine", no_machine_words(m, on_path) } });
+			return report_warning("Use Item on {machine}: {no_machine}, so the item is used on this machine instead.",
+					m, String("use item on"), { { "no_machine", no_machine_words(m, on_path) } });
 		}
 		if (which == NO_INVENTORY || which == DOES_NOTHING) {
 			ERR_FAIL_COND(p_using.is_null());
 		}
-		report_warning(
-				warnings, which, m, index, { { "item", shown_name_of(p_using) }, { "node", name_in_line(bag_path) } });
+		report_warning(warnings, which, m, index, { { "item", text_of(p_using) }, { "node", name_in_line(bag_path) } });
 	}
 };
 

@@ -30,19 +30,15 @@ class TWForwardEventsAction : public TWMachineAction {
 	}
 
 	TW_WARNING(_warn_forward, TWMachineBase *m, int32_t index, int32_t which_warning, const StringName &event_name) {
-		static constexpr Warning not_a_machine = {
-			"Forward Events on {machine}: Machine points at no machine, so {event} was not passed on. Pick a Machine, or a node with one under it."
-		};
-		static constexpr Warning itself = {
-			"Forward Events on {machine}: Machine is this machine itself, so there is nowhere to pass {event} on to. Pick another machine."
-		};
 		if (which_warning == NONE_PICKED) {
 			report_warning(
 					"Forward Events on {machine} has no machine to pass events on to, so nothing is passed on. Pick one under Machine.",
 					m, index);
 		} else {
-			report_warning(which_warning == NO_MACHINE ? not_a_machine : itself, m,
-					vformat("forward:%d", get_instance_id()), { { "event", event_name } });
+			report_warning(which_warning == NO_MACHINE
+							? "Forward Events on {machine}: Machine points at no machine, so {event} was not passed on. Pick a Machine, or a node with one under it."
+							: "Forward Events on {machine}: Machine is this machine itself, so there is nowhere to pass {event} on to. Pick another machine.",
+					m, vformat("forward:%d", get_instance_id()), { { "event", event_name } });
 		}
 	}
 };

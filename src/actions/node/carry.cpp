@@ -10,11 +10,10 @@
 #include "toolbox/physics/bounds.hpp"
 #include "toolbox/physics/changes.hpp"
 #include "toolbox/physics/collision_shapes.hpp"
+#include "toolbox/physics/rigid_bodies.hpp"
 
 #include <godot_cpp/classes/kinematic_collision2d.hpp>
 #include <godot_cpp/classes/kinematic_collision3d.hpp>
-#include <godot_cpp/classes/rigid_body2d.hpp>
-#include <godot_cpp/classes/rigid_body3d.hpp>
 #include <godot_cpp/classes/scene_tree_timer.hpp>
 
 using namespace godot;
@@ -69,10 +68,6 @@ static Dictionary record_of(const Node *thing) {
 	return thing->get_meta(carried_key(), Dictionary());
 }
 
-static bool is_rigid(const Node *thing) {
-	return Object::cast_to<RigidBody2D>(thing) || Object::cast_to<RigidBody3D>(thing);
-}
-
 static void stay_when_carrier_is_freed(Node *thing, const LateArguments &);
 static Beside<Callable> carrier_watches;
 
@@ -85,7 +80,7 @@ static void hold_still(Node *thing) {
 		change_for_good(thing, TW_NAME("collision_layer"), 0);
 		change_for_good(thing, TW_NAME("collision_mask"), 0);
 	}
-	if (is_rigid(thing)) {
+	if (is_rigid_body(thing)) {
 		record[TW_NAME("frozen")] = value_underneath(thing, TW_NAME("freeze"));
 		change_for_good(thing, TW_NAME("freeze"), true);
 	}
@@ -279,7 +274,8 @@ static void take(Work<Carry> &work, Node *thing) {
 
 static void release(Work<Carry> &work, Node *thing) {
 	const bool throws = work->change == Carry::THROW;
-	const bool falls_short = throws && is_carried(thing) && !is_rigid(thing) && !with_character(thing, [](auto &) {});
+	const bool falls_short =
+			throws && is_carried(thing) && !is_rigid_body(thing) && !with_character(thing, [](auto &) {});
 	const HeldNode held(thing);
 	move_safely(work.machine, thing, way_back(thing), "Carry: move later",
 			[speed = throws ? as_vector3(work->throw_speed) : Vector3()](Node *node) { let_go(node, speed); });

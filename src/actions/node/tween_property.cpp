@@ -53,27 +53,18 @@ class TWTweenPropertyAction : public TWMachineAction {
 
 // Nil where the value can't become what the property is.
 static Variant goal_for(const Variant &now, const Variant &to, bool is_change) {
-	if (holds_nothing(now) || now.get_type() == to.get_type()) {
-		return holds_nothing(now) || holds_nothing(to) ? Variant() : own_copy(to);
+	if (holds_nothing(now) || holds_nothing(to)) {
+		return Variant();
 	}
-	switch (now.get_type()) {
-		case Variant::INT:
-			return is_number(to) ? Variant(to_whole(to)) : Variant();
-		case Variant::FLOAT:
-			return is_number(to) ? Variant(double(to)) : Variant();
-		case Variant::VECTOR2:
-			return is_vector(to) ? Variant(as_vector2(to)) : Variant();
-		case Variant::VECTOR3:
-			return is_vector(to) ? Variant(as_vector3(to)) : Variant();
-		case Variant::COLOR: {
-			const Vector3 parts = as_vector3(to);
-			return to.get_type() == Variant::VECTOR3
-					? Variant(Color(parts.x, parts.y, parts.z, is_change ? 0 : Color(now).a))
-					: Variant();
-		}
-		default:
-			return Variant();
+	if (now.get_type() == to.get_type()) {
+		return own_copy(to);
 	}
+	if (now.get_type() == Variant::COLOR && to.get_type() == Variant::VECTOR3) {
+		const Vector3 parts = to;
+		return Color(parts.x, parts.y, parts.z, is_change ? 0 : Color(now).a);
+	}
+	const bool can_change_kind = (is_int_or_float(now) || is_vector(now)) && to.get_type() != Variant::OBJECT;
+	return can_change_kind ? fit(now, to).value_or(Variant()) : Variant();
 }
 
 // What can be neither added nor turned is set instead.

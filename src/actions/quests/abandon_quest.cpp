@@ -13,13 +13,10 @@ class TWAbandonQuestAction : public TWMachineAction {
 	String summary_default() const override { return vformat("Abandon quest %s", title_of(quest)); }
 
 	TW_WARNING(_warn_quest, TWMachineBase *m, int32_t index, int32_t which) {
-		static constexpr Warning no_quest = {
-			"Abandon Quest on {machine} has no quest to give up. Pick one under Quest."
-		};
-		static constexpr Warning not_under_way = {
-			"Abandon Quest on {machine}: the quest \"{quest}\" is not under way, so there was nothing to give up. Only a quest begun and not finished can be abandoned."
-		};
-		report_warning(which == NO_QUEST ? no_quest : not_under_way, m, index, { { "quest", title_of(quest) } });
+		report_warning(which == NO_QUEST
+						? "Abandon Quest on {machine} has no quest to give up. Pick one under Quest."
+						: "Abandon Quest on {machine}: the quest \"{quest}\" is not under way, so there was nothing to give up. Only a quest begun and not finished can be abandoned.",
+				m, index, { { "quest", title_of(quest) } });
 	}
 };
 

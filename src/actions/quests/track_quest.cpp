@@ -16,11 +16,10 @@ class TWTrackQuestAction : public TWMachineAction {
 	}
 
 	TW_WARNING(_warn_quest, TWMachineBase *m, int32_t index, int32_t which) {
-		static constexpr Warning no_quest = { "Track Quest on {machine} has no quest to track. Pick one under Quest." };
-		static constexpr Warning not_begun = {
-			"Track Quest on {machine}: the quest \"{quest}\" has not begun, so it cannot be tracked yet. Start it with Start Quest first."
-		};
-		report_warning(which == NO_QUEST ? no_quest : not_begun, m, index, { { "quest", title_of(quest) } });
+		report_warning(which == NO_QUEST
+						? "Track Quest on {machine} has no quest to track. Pick one under Quest."
+						: "Track Quest on {machine}: the quest \"{quest}\" has not begun, so it cannot be tracked yet. Start it with Start Quest first.",
+				m, index, { { "quest", title_of(quest) } });
 	}
 };
 

@@ -33,15 +33,10 @@ class TWSetValueAction : public TWMachineAction {
 	}
 
 	TW_WARNING(_warn_set_value, TWMachineBase *m, int32_t index, Node *node) {
-		static constexpr Warning no_node = {
-			"Set Value on {machine}: there is no node at {path} to set. Pick a ProgressBar, a "
-			"Slider or a SpinBox under Node."
-		};
-		static constexpr Warning no_range = {
-			"Set Value on {machine}: {node} has no value to set. It wants a ProgressBar, a "
-			"Slider, a SpinBox or another Range."
-		};
-		report_warning(node ? no_range : no_node, m, index, { { "path", name_in_line(node_path) }, { "node", node } });
+		report_warning(
+				node ? "Set Value on {machine}: {node} has no value to set. It wants a ProgressBar, a Slider, a SpinBox or another Range."
+					 : "Set Value on {machine}: there is no node at {path} to set. Pick a ProgressBar, a Slider or a SpinBox under Node.",
+				m, index, { { "path", name_in_line(node_path) }, { "node", node } });
 	}
 };
 

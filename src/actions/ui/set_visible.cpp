@@ -45,17 +45,11 @@ class TWSetVisibleAction : public TWMachineAction {
 	}
 
 	TW_WARNING(_say_cannot, TWMachineBase *m, int32_t index) {
-		static constexpr Warning no_node = {
-			"Set Visible on {machine}: there is no node at {path} to show or hide. Pick a "
-			"Control, a Node2D, a Node3D or a CanvasLayer under Node."
-		};
-		static constexpr Warning never_drawn = {
-			"Set Visible on {machine}: {node} is never drawn, so there is nothing to show or hide. Pick a Control, a "
-			"Node2D, a Node3D or a CanvasLayer under Node."
-		};
 		const Node *node = m ? node_of(m, node_path) : nullptr;
 		report_warning(
-				node ? never_drawn : no_node, m, index, { { "path", name_in_line(node_path) }, { "node", node } });
+				node ? "Set Visible on {machine}: {node} is never drawn, so there is nothing to show or hide. Pick a Control, a Node2D, a Node3D or a CanvasLayer under Node."
+					 : "Set Visible on {machine}: there is no node at {path} to show or hide. Pick a Control, a Node2D, a Node3D or a CanvasLayer under Node.",
+				m, index, { { "path", name_in_line(node_path) }, { "node", node } });
 	}
 	bool wanted(bool is_shown) const { return what == TOGGLE ? !is_shown : what == SHOW; }
 };

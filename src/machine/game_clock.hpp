@@ -2,8 +2,6 @@
 
 #include <godot_cpp/classes/node.hpp>
 
-#include <utility>
-
 namespace godot {
 
 class TWMachineBase;
@@ -60,8 +58,8 @@ public:
 		const uint64_t now = GameClock::frame();
 		if (now == 0 || frame != now) {
 			// Looking may lead to the same question.
-			T seen = look();
-			known = std::move(seen);
+			const T seen = look();
+			known = seen;
 			frame = now;
 		}
 		return known;

@@ -7,8 +7,7 @@ enum { NO_DATA, NO_VARIABLE, NO_RECORD, NO_DATA_NODE, NO_FIELD_PICKED, NO_SUCH_F
 
 class TWDataCondition : public TWMachineCondition {
 	TW_KIND(TWDataCondition, TWMachineCondition,
-			"Ask about a field of a Data record, for example is this enemy's Health below 1, is the weapon's Rarity "
-			"Legendary, or is the level's Unlocked on.")
+			"Ask about a field of a Data record, for example is this enemy's Health below 1, is the weapon's Rarity Legendary, or is the level's Unlocked on.")
 
 	TW_ENUM(Test, EQUALS, NOT_EQUALS, GREATER, GREATER_OR_EQUAL, LESS, LESS_OR_EQUAL, IS_TRUE, IS_FALSE)
 	// The constants of `from` stand in the add-on's TWDataReach.
@@ -42,16 +41,11 @@ static String fields_of(Object *record) {
 
 void TWDataCondition::_warn_data(TWMachineBase *m, int32_t which, const Variant &about) const {
 	static constexpr Warning warnings[] = {
-		"Data check on {machine} has no Data picked, so there is nothing to read or change. Pick a Data file beside Data, "
-		"or make one with Create New > Tarnwick Data.",
-		"Data check on {machine} reads its Data from a variable, and none is picked. Pick the variable, such as the one "
-		"Find Row keeps its row in.",
-		"Data check on {machine}: the variable {variable} holds {held}, not a Data record, so there is nothing to read or "
-		"change. Find Row keeps a row in a variable, and so can a Data variable picked in the Variables tab.",
-		"Data check on {machine}: {node} has no Data node under it, so there is nothing to read or change. Right-click it "
-		"in the Scene dock and pick Tarnwick > Give It > Data Node.",
-		"Data check on {machine} has no field picked. Pick one beside Field, where the list shows the fields its Data "
-		"has.",
+		"Data check on {machine} has no Data picked, so there is nothing to read or change. Pick a Data file beside Data, or make one with Create New > Tarnwick Data.",
+		"Data check on {machine} reads its Data from a variable, and none is picked. Pick the variable, such as the one Find Row keeps its row in.",
+		"Data check on {machine}: the variable {variable} holds {held}, not a Data record, so there is nothing to read or change. Find Row keeps a row in a variable, and so can a Data variable picked in the Variables tab.",
+		"Data check on {machine}: {node} has no Data node under it, so there is nothing to read or change. Right-click it in the Scene dock and pick Tarnwick > Give It > Data Node.",
+		"Data check on {machine} has no field picked. Pick one beside Field, where the list shows the fields its Data has.",
 		"Data check on {machine}: {held} has no field called {field}, but it has {fields}.",
 	};
 	const int32_t row = MIN(which, NO_SUCH_FIELD);
@@ -119,8 +113,7 @@ TW_DESCRIBE(TWDataCondition) {
 	TW_SETTING(data_variable, "The variable holding the record, for A Variable.")
 			.shown_for<&self_type::from, A_VARIABLE>();
 	TW_SETTING(node_path,
-			"The node whose Data node it asks about, for Data On A Node. Leave empty for Self, the node this Machine "
-			"works on.")
+			"The node whose Data node it asks about, for Data On A Node. Leave empty for Self, the node this Machine works on.")
 			.shown_for<&self_type::from, DATA_ON_A_NODE>();
 	TW_SETTING(field, "The field to ask about, by name.");
 	TW_SETTING(test, "How to compare it.");

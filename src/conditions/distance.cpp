@@ -11,11 +11,10 @@ String TWDistanceCondition::summary_default() const {
 }
 
 void TWDistanceCondition::_warn_distance(TWMachineBase *m, int32_t which, Node *origin) const {
-	static constexpr Warning no_place = {
-		"Distance on {machine}: {origin} is a {class}, which has no place in the world, so nothing is ever near it. Put the Machine on a 2D or 3D node."
-	};
 	if (origin) {
-		report_warning(no_place, m, { { "origin", origin }, { "class", origin->get_class() } });
+		report_warning(
+				"Distance on {machine}: {origin} is a {class}, which has no place in the world, so nothing is ever near it. Put the Machine on a 2D or 3D node.",
+				m, { { "origin", origin }, { "class", origin->get_class() } });
 	}
 }
 

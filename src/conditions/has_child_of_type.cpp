@@ -52,13 +52,8 @@ static bool has_one(Question<TWHasChildOfTypeCondition> &question) {
 		return TW_REFUSE(question, _warn_has_child_of_type, cause);
 	}
 	const auto is_one = [&](const Node *below) { return is_of_class(below, kind) && !below->is_queued_for_deletion(); };
-	for (int32_t i = 0, count = node->get_child_count(true); i < count; i++) {
-		Node *child = node->get_child(i, true);
-		if (question->recursive ? first_under(child, is_one, true) != nullptr : is_one(child)) {
-			return true;
-		}
-	}
-	return false;
+	const auto is_or_holds_one = [&](Node *child) { return first_under(child, is_one, true) != nullptr; };
+	return question->recursive ? first_child(node, is_or_holds_one, true) : first_child(node, is_one, true);
 }
 
 TW_DESCRIBE(TWHasChildOfTypeCondition) {

@@ -17,21 +17,19 @@ class TWInStateCondition : public TWMachineCondition {
 	}
 
 	TW_WARNING(_warn_in_state, TWMachineBase *m, int32_t which, Object *other) {
-		static constexpr Warning no_machine = {
-			"In State on {machine}: Machine points at no machine, so the answer is no. Pick a Machine, or a node with one under it."
-		};
-		static constexpr Warning no_state = {
-			"In State on {machine}: {other} has no state called {state}, so the answer is always no. Pick the state from the list beside State Name."
-		};
 		if (which == NO_MACHINE) {
-			report_warning(no_machine, m);
+			report_warning(
+					"In State on {machine}: Machine points at no machine, so the answer is no. Pick a Machine, or a node with one under it.",
+					m);
 			return;
 		}
 		const TWMachine *asked = Object::cast_to<TWMachine>(other);
 		const Node *named = asked && asked->get_target() ? asked->get_target() : Object::cast_to<Node>(other);
 		const Variant who =
 				asked && asked == m ? Variant("this machine") : Variant(named ? String(named->get_name()) : String());
-		report_warning(no_state, m, { { "other", who }, { "state", name_or(state_name, "(none picked)") } });
+		report_warning(
+				"In State on {machine}: {other} has no state called {state}, so the answer is always no. Pick the state from the list beside State Name.",
+				m, { { "other", who }, { "state", name_or(state_name, "(none picked)") } });
 	}
 };
 

@@ -22,8 +22,7 @@ class TWInWaterCondition : public TWMachineCondition {
 	bool wants_physics_default() const override { return true; }
 
 	TW_WARNING(_warn_in_water, TWMachineBase *m, int32_t which, Node *node) {
-		static constexpr Warning trouble = { "In Water on {machine}: {trouble}" };
-		report_warning(trouble, m, { { "trouble", Water::words_for(which, node) } });
+		report_warning("In Water on {machine}: {trouble}", m, { { "trouble", Water::words_for(which, node) } });
 	}
 };
 

@@ -6,8 +6,7 @@ using namespace godot;
 
 class TWInputCondition : public TWMachineCondition {
 	TW_KIND(TWInputCondition, TWMachineCondition,
-			"True while a key, a mouse button or a gamepad input is held, or on the frame it is pressed or released. An "
-			"input action from Project Settings > Input Map works the same way.")
+			"True while a key, a mouse button or a gamepad input is held, or on the frame it is pressed or released. An input action from Project Settings > Input Map works the same way.")
 
 	TW_ENUM(When, PRESSED, JUST_PRESSED, JUST_RELEASED)
 
@@ -59,18 +58,13 @@ TW_DESCRIBE(TWInputCondition) {
 	kind.check<holds>();
 
 	TW_SETTING(input_action,
-			"What to watch. It can be a key, a mouse button, a gamepad input or an input action from Project "
-			"Settings.",
+			"What to watch. It can be a key, a mouse button, a gamepad input or an input action from Project Settings.",
 			&self_type::remember_presses);
 	TW_SETTING(when,
-			"Pressed while it is held down, or Just Pressed and Just Released only on the frame it changes. A "
-			"stick direction counts as pressed from half way. An input action you made in the Input Map, used "
-			"alone, keeps the Deadzone set there (0.5 suits a stick).",
+			"Pressed while it is held down, or Just Pressed and Just Released only on the frame it changes. A stick direction counts as pressed from half way. An input action you made in the Input Map, used alone, keeps the Deadzone set there (0.5 suits a stick).",
 			&self_type::remember_presses);
 	TW_SETTING(remembered_for,
-			"Just Pressed only. A press this many seconds ago still counts, once, if no check has taken it yet. "
-			"Press dash a moment before the dash before it ends, or jump a moment before landing, and it still "
-			"happens. 0 counts only this frame's press.",
+			"Just Pressed only. A press this many seconds ago still counts, once, if no check has taken it yet. Press dash a moment before the dash before it ends, or jump a moment before landing, and it still happens. 0 counts only this frame's press.",
 			&self_type::remember_presses)
 			.range("0.0,1.0,0.01,or_greater,suffix:s")
 			.shown_for<&self_type::when, JUST_PRESSED>();

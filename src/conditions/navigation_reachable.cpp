@@ -30,8 +30,7 @@ class TWNavigationReachableCondition : public TWMachineCondition {
 			"Navigation Reachable on {machine}: {setting} holds no node to ask about (it may have been removed), so the answer is no.",
 			"Navigation Reachable on {machine} has nowhere to ask about. Fill in To, or point To Node at something.",
 		};
-		const TWMachine *machine = Object::cast_to<TWMachine>(m);
-		Node *target = machine ? machine->get_target() : nullptr;
+		const Node *target = m ? worked_on_by(m) : nullptr;
 		report_warning(warnings, which, m,
 				{ { "target", target ? Variant(target) : Variant("Self") },
 						{ "setting",

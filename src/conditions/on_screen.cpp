@@ -25,20 +25,17 @@ class TWOnScreenCondition : public TWMachineCondition {
 	}
 
 	TW_WARNING(_warn_on_screen, TWMachineBase *m, int32_t which, Node *node) {
-		static constexpr Warning nothing_to_see = {
-			"On Screen on {machine}: {reason}. Pick a 2D node, a 3D node or a Control under Node."
-		};
-		static constexpr Warning no_camera = {
-			"On Screen on {machine}: there is no Camera3D showing the game, so {node} is never on the screen. Add a Camera3D to the scene."
-		};
 		if (which == NO_CAMERA) {
-			report_warning(no_camera, m, { { "node", node } });
+			report_warning(
+					"On Screen on {machine}: there is no Camera3D showing the game, so {node} is never on the screen. Add a Camera3D to the scene.",
+					m, { { "node", node } });
 		} else if (which == NOTHING_TO_SEE) {
 			const String reason = node
 					? vformat("%s is not a 2D node, a 3D node or a Control, so it is never anywhere on the screen",
 							  node->get_name())
 					: String("there is no node here to look for");
-			report_warning(nothing_to_see, m, { { "reason", reason } });
+			report_warning("On Screen on {machine}: {reason}. Pick a 2D node, a 3D node or a Control under Node.", m,
+					{ { "reason", reason } });
 		}
 	}
 };

@@ -146,23 +146,20 @@ static String why_not_this_node(TWMachineBase *machine, const NodePath &path) {
 void TWPlayingCondition::_warn_playing(TWMachineBase *m, int32_t which, Node *node) const {
 	static constexpr const char *const wanted[] = { "an AudioStreamPlayer, AudioStreamPlayer2D or AudioStreamPlayer3D",
 		"an AnimatedSprite2D or AnimatedSprite3D", "an AnimationTree", "an AnimationPlayer" };
-	static constexpr Warning no_node = {
-		"Playing check on {machine} wants {wanted} to ask about, but {reason}, so the answer is always no. Pick one under Node."
-	};
-	static constexpr Warning no_state_machine = {
-		"Playing check on {machine}: {node} has no state machine{called} to ask about. Pick its name under State Machine."
-	};
-	static constexpr Warning no_state_named = {
-		"Playing check on {machine}: no state is named to ask whether {node} is in it, so the answer is always no. Pick the state under Animation Name."
-	};
 	if (which == NO_STATE_MACHINE) {
-		report_warning(no_state_machine, m,
+		report_warning(
+				"Playing check on {machine}: {node} has no state machine{called} to ask about. Pick its name under State Machine.",
+				m,
 				{ { "node", node },
 						{ "called", state_machine.is_empty() ? String() : vformat(" called %s", state_machine) } });
 	} else if (which == NO_STATE_NAMED) {
-		report_warning(no_state_named, m, { { "node", node } });
+		report_warning(
+				"Playing check on {machine}: no state is named to ask whether {node} is in it, so the answer is always no. Pick the state under Animation Name.",
+				m, { { "node", node } });
 	} else if (which >= 0 && which < NO_STATE_MACHINE) {
-		report_warning(no_node, m, { { "wanted", wanted[which] }, { "reason", why_not_this_node(m, node_path) } });
+		report_warning(
+				"Playing check on {machine} wants {wanted} to ask about, but {reason}, so the answer is always no. Pick one under Node.",
+				m, { { "wanted", wanted[which] }, { "reason", why_not_this_node(m, node_path) } });
 	}
 }
 

@@ -9,8 +9,7 @@ enum { NO_NODE, IS_A_METHOD, NO_PROPERTY };
 
 class TWPropertyCondition : public TWMachineCondition {
 	TW_KIND(TWPropertyCondition, TWMachineCondition,
-			"Compare any property of any node with a value. It can be visible, a position, a setting of another "
-			"plugin's node, or anything the node has.")
+			"Compare any property of any node with a value. It can be visible, a position, a setting of another plugin's node, or anything the node has.")
 
 	TW_ENUM(Test, EQUALS, NOT_EQUALS, GREATER, LESS, IS_TRUE, IS_FALSE)
 
@@ -29,11 +28,8 @@ class TWPropertyCondition : public TWMachineCondition {
 	TW_WARNING(_warn_property, TWMachineBase *m, int32_t which, Node *node) {
 		static constexpr Warning warnings[] = {
 			"Property check on {machine}: {path} points at nothing, so the answer is no. Pick the node under Node.",
-			"Property check on {machine} asks about \"{property}\", which is something {node} does rather than something it "
-			"has, so there is nothing to look at. Pick from the list beside the box. If the thing you want is only ever "
-			"done, another check asks it. On The Floor is Touching's, for one.",
-			"Property check on {machine} asks about \"{property}\", but {node} has no property called that. Pick from the "
-			"list beside the box, which shows what it really has.",
+			"Property check on {machine} asks about \"{property}\", which is something {node} does rather than something it has, so there is nothing to look at. Pick from the list beside the box. If the thing you want is only ever done, another check asks it. On The Floor is Touching's, for one.",
+			"Property check on {machine} asks about \"{property}\", but {node} has no property called that. Pick from the list beside the box, which shows what it really has.",
 		};
 		report_warning(warnings, which, m,
 				{ { "path", name_in_line(node_path) }, { "property", property }, { "node", node } });
@@ -67,8 +63,7 @@ TW_DESCRIBE(TWPropertyCondition) {
 
 	TW_SETTING(node_path, "Node to read. Leave empty for Self, the node this Machine works on.");
 	TW_SETTING(property,
-			"The property to look at, picked from the list of what the node has. A colon reaches inside "
-			"one, as in \"position:y\".");
+			"The property to look at, picked from the list of what the node has. A colon reaches inside one, as in \"position:y\".");
 	TW_SETTING(test, "How to compare it.");
 	TW_SETTING(value, "What to compare it with. Ignored by Is True and Is False.").declared(Variant::BOOL);
 }

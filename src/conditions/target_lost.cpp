@@ -25,16 +25,14 @@ class TWTargetLostCondition : public TWMachineCondition {
 
 	// The node is the character, and for the second cause its Perception node.
 	TW_WARNING(_warn_target_lost, TWMachineBase *m, int32_t which, Node *node) {
-		static constexpr Warning no_perception = {
-			"Target Lost on {machine}: {body} has no Perception node, so it never has anything to lose. Add one under the character, or pick one that has one under Body."
-		};
-		static constexpr Warning never = {
-			"Target Lost on {machine} waits {wait} s out of sight, but its Perception forgets after {memory} s (Remember For), so it can never be true. Make Out Of Sight For shorter than Remember For, or tick Only When Forgotten."
-		};
 		if (which == NO_PERCEPTION) {
-			report_warning(no_perception, m, { { "body", node ? Variant(node) : Variant(name_in_line(body_path)) } });
+			report_warning(
+					"Target Lost on {machine}: {body} has no Perception node, so it never has anything to lose. Add one under the character, or pick one that has one under Body.",
+					m, { { "body", node ? Variant(node) : Variant(name_in_line(body_path)) } });
 		} else if (node) {
-			report_warning(never, m, vformat("target_lost_%d", get_instance_id()),
+			report_warning(
+					"Target Lost on {machine} waits {wait} s out of sight, but its Perception forgets after {memory} s (Remember For), so it can never be true. Make Out Of Sight For shorter than Remember For, or tick Only When Forgotten.",
+					m, vformat("target_lost_%d", get_instance_id()),
 					{ { "wait", number(out_of_sight_for) },
 							{ "memory", number(as_number(node->get("remember_for"))) } });
 		}

@@ -136,8 +136,8 @@ static Node *first_inside(Area &area, const StringName &group, bool include_area
 	if (!area.is_monitoring() || is_known_empty(area, include_areas)) {
 		return nullptr;
 	}
-	Node *body = first_that_counts(bodies_in(area), group);
-	return body || !include_areas ? body : first_that_counts(areas_in(area), group);
+	Node *body = first_that_counts(occupants_of(area, false), group);
+	return body || !include_areas ? body : first_that_counts(occupants_of(area, true), group);
 }
 
 static Way way_of(Node *node) {

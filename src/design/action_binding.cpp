@@ -52,29 +52,29 @@ static void bind_static(const char *name, F function, const Args &...arguments) 
 
 void TWMachineAction::_bind_methods() {
 	bind_static("doc_of", &doc_of, "class_name", "setting");
-	ClassDB::bind_method(D_METHOD("validate_setting", "property"), &TWMachineAction::validate_setting);
+	TW_BIND(validate_setting, "property");
 
 	BIND_ENUM_CONSTANT(ONCE);
 	BIND_ENUM_CONSTANT(EVERY_FRAME);
 
-	ClassDB::bind_method(D_METHOD("set_run_mode", "mode"), &TWMachineAction::set_run_mode);
-	ClassDB::bind_method(D_METHOD("get_run_mode"), &TWMachineAction::get_run_mode);
+	TW_BIND(set_run_mode, "mode");
+	TW_BIND(get_run_mode);
 	TW_ADD_STORED(Variant::INT, run_mode, PROPERTY_HINT_ENUM, "Once,Every Frame");
-	ClassDB::bind_method(D_METHOD("set_update_interval", "seconds"), &TWMachineAction::set_update_interval);
-	ClassDB::bind_method(D_METHOD("get_update_interval"), &TWMachineAction::get_update_interval);
+	TW_BIND(set_update_interval, "seconds");
+	TW_BIND(get_update_interval);
 	TW_ADD_STORED(Variant::FLOAT, update_interval, PROPERTY_HINT_RANGE, "0,10,0.001,or_greater,suffix:s,hide_slider");
-	ClassDB::bind_method(D_METHOD("set_wait_for_previous", "wait"), &TWMachineAction::set_wait_for_previous);
-	ClassDB::bind_method(D_METHOD("get_wait_for_previous"), &TWMachineAction::get_wait_for_previous);
+	TW_BIND(set_wait_for_previous, "wait");
+	TW_BIND(get_wait_for_previous);
 	TW_ADD_STORED(Variant::BOOL, wait_for_previous);
 	TW_BIND_STORED(TWMachineAction, disabled);
 	TW_ADD_STORED(Variant::BOOL, disabled);
-	ClassDB::bind_method(D_METHOD("set_display_name", "name"), &TWMachineAction::set_display_name);
-	ClassDB::bind_method(D_METHOD("get_display_name"), &TWMachineAction::get_display_name);
+	TW_BIND(set_display_name, "name");
+	TW_BIND(get_display_name);
 	TW_ADD_STORED(Variant::STRING, display_name);
-	ClassDB::bind_method(D_METHOD("set_from_variables", "named"), &TWMachineAction::set_from_variables);
-	ClassDB::bind_method(D_METHOD("get_from_variables"), &TWMachineAction::get_from_variables);
+	TW_BIND(set_from_variables, "named");
+	TW_BIND(get_from_variables);
 	TW_ADD_STORED(Variant::DICTIONARY, from_variables, PROPERTY_HINT_DICTIONARY_TYPE, "StringName;StringName");
-	ClassDB::bind_method(D_METHOD("get_typed_in"), &TWMachineAction::get_typed_in);
+	TW_BIND(get_typed_in);
 	ADD_PROPERTY(PropertyInfo(Variant::DICTIONARY, "_typed_in", PROPERTY_HINT_DICTIONARY_TYPE, "StringName;Variant",
 						 PROPERTY_USAGE_NONE),
 			"", "get_typed_in");

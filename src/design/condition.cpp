@@ -123,7 +123,7 @@ String TWMachineCondition::_to_string() const {
 }
 
 void TWMachineCondition::_bind_methods() {
-	ClassDB::bind_method(D_METHOD("validate_setting", "property"), &TWMachineCondition::validate_setting);
+	TW_BIND(validate_setting, "property");
 	TW_BIND_STORED(TWMachineCondition, invert);
 	TW_BIND_STORED(TWMachineCondition, wait_for_actions);
 	TW_BIND_STORED(TWMachineCondition, display_name);
@@ -135,16 +135,16 @@ void TWMachineCondition::_bind_methods() {
 	TW_ADD_STORED(Variant::DICTIONARY, from_variables, PROPERTY_HINT_DICTIONARY_TYPE, "StringName;StringName");
 	TW_ADD_STORED(Variant::BOOL, can_rest, PROPERTY_HINT_NONE, "", PROPERTY_USAGE_NONE);
 
-	ClassDB::bind_method(D_METHOD("check", "m", "slot"), &TWMachineCondition::check);
-	ClassDB::bind_method(D_METHOD("summary"), &TWMachineCondition::summary);
-	ClassDB::bind_method(D_METHOD("wants_physics"), &TWMachineCondition::wants_physics);
-	ClassDB::bind_method(D_METHOD("rest_signals", "m", "slot"), &TWMachineCondition::rest_signals);
-	ClassDB::bind_method(D_METHOD("depends_only_on_variables"), &TWMachineCondition::depends_only_on_variables);
-	ClassDB::bind_method(D_METHOD("variables_read"), &TWMachineCondition::variables_read);
-	ClassDB::bind_method(D_METHOD("variables_written"), &TWMachineCondition::variables_written);
-	ClassDB::bind_method(D_METHOD("shown_summary"), &TWMachineCondition::shown_summary);
-	ClassDB::bind_method(D_METHOD("read_variables", "m"), &TWMachineCondition::read_variables);
-	ClassDB::bind_method(D_METHOD("evaluate", "m", "slot"), &TWMachineCondition::evaluate);
+	TW_BIND(check, "m", "slot");
+	TW_BIND(summary);
+	TW_BIND(wants_physics);
+	TW_BIND(rest_signals, "m", "slot");
+	TW_BIND(depends_only_on_variables);
+	TW_BIND(variables_read);
+	TW_BIND(variables_written);
+	TW_BIND(shown_summary);
+	TW_BIND(read_variables, "m");
+	TW_BIND(evaluate, "m", "slot");
 
 	TW_BIND_HOOK(_check, "m", "index");
 	TW_BIND_HOOK(_summary);
@@ -168,5 +168,5 @@ void TWMachineCondition::_bind_methods() {
 	ClassDB::bind_static_method(own, D_METHOD("as_number", "value"), &as_number);
 	ClassDB::bind_static_method(own, D_METHOD("as_truth", "value"), &as_truth);
 	ClassDB::bind_static_method(own, D_METHOD("same_value", "a", "b"), &same_value);
-	ClassDB::bind_static_method(own, D_METHOD("number", "value"), &TWMachineCondition::number);
+	TW_BIND_STATIC(number, "value");
 }

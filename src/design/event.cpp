@@ -65,13 +65,12 @@ void TWMachineEvent::_bind_methods() {
 	TW_BIND_STORED(TWMachineEvent, event_name);
 	TW_BIND_STORED(TWMachineEvent, description);
 	TW_BIND_STORED(TWMachineEvent, is_global);
-	ClassDB::bind_method(D_METHOD("set_carries", "value"), &TWMachineEvent::set_carries);
-	ClassDB::bind_method(D_METHOD("get_carries"), &TWMachineEvent::get_carries);
+	TW_BIND(set_carries, "value");
+	TW_BIND(get_carries);
 	TW_BIND_STORED(TWMachineEvent, data_name);
 	TW_BIND_STORED(TWMachineEvent, data_description);
-	ClassDB::bind_method(D_METHOD("value_label"), &TWMachineEvent::value_label);
-	ClassDB::bind_static_method(
-			"TWMachineEvent", D_METHOD("kind_of_carries", "carries"), &TWMachineEvent::kind_of_carries);
+	TW_BIND(value_label);
+	TW_BIND_STATIC(kind_of_carries, "carries");
 
 	BIND_ENUM_CONSTANT(NOTHING);
 	BIND_ENUM_CONSTANT(FLOAT);

@@ -65,10 +65,10 @@ void TWMachineState::_bind_methods() {
 	TW_BIND_STORED(TWMachineState, graph_position);
 	TW_BIND_STORED(TWMachineState, graph_color);
 	TW_BIND_STORED(TWMachineState, run_facts);
-	ClassDB::bind_method(D_METHOD("contains", "state"), &TWMachineState::contains);
-	ClassDB::bind_method(D_METHOD("inner_starts"), &TWMachineState::inner_starts);
-	ClassDB::bind_method(D_METHOD("inner_slot_of", "state"), &TWMachineState::inner_slot_of);
-	ClassDB::bind_method(D_METHOD("first_sub_state"), &TWMachineState::first_sub_state);
+	TW_BIND(contains, "state");
+	TW_BIND(inner_starts);
+	TW_BIND(inner_slot_of, "state");
+	TW_BIND(first_sub_state);
 
 	TW_ADD_STORED(Variant::STRING_NAME, state_name);
 	ADD_PROPERTY(list_of<TWMachineAction>("actions"), "set_actions", "get_actions");
@@ -99,8 +99,8 @@ void TWMachineParallelState::_bind_methods() {
 	TW_BIND_STORED(TWMachineParallelState, parallel_name);
 	TW_BIND_STORED(TWMachineParallelState, states);
 	TW_BIND_STORED(TWMachineParallelState, start_state);
-	ClassDB::bind_method(D_METHOD("first_state"), &TWMachineParallelState::first_state);
-	ClassDB::bind_method(D_METHOD("contains", "state"), &TWMachineParallelState::contains);
+	TW_BIND(first_state);
+	TW_BIND(contains, "state");
 
 	TW_ADD_STORED(Variant::STRING_NAME, parallel_name);
 	ADD_PROPERTY(list_of<TWMachineState>("states"), "set_states", "get_states");

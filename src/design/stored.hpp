@@ -25,6 +25,11 @@ public:                                                                         
 		return m_name;                                                                                                 \
 	}
 
+// In _bind_methods(), under its own name: TW_BIND(set_value, "variable_name", "value");
+#define TW_BIND(m_name, ...) ClassDB::bind_method(D_METHOD(#m_name, ##__VA_ARGS__), &self_type::m_name)
+#define TW_BIND_STATIC(m_name, ...)                                                                                    \
+	ClassDB::bind_static_method(get_class_static(), D_METHOD(#m_name, ##__VA_ARGS__), &self_type::m_name)
+
 #define TW_BIND_STORED(m_class, m_name)                                                                                \
 	ClassDB::bind_method(D_METHOD("set_" #m_name, #m_name), &m_class::set_##m_name);                                   \
 	ClassDB::bind_method(D_METHOD("get_" #m_name), &m_class::get_##m_name)

@@ -102,16 +102,14 @@ void TWMachineTemplate::_bind_methods() {
 	TW_BIND_STORED(TWMachineTemplate, loop_increment_limit);
 	TW_BIND_STORED(TWMachineTemplate, notes);
 	TW_BIND_STORED(TWMachineTemplate, carries_over);
-	ClassDB::bind_method(D_METHOD("global_event_names"), &TWMachineTemplate::global_event_names);
-	ClassDB::bind_method(D_METHOD("event_named", "wanted"), &TWMachineTemplate::event_named);
-	ClassDB::bind_method(D_METHOD("all_states"), &TWMachineTemplate::all_states);
-	ClassDB::bind_static_method(
-			"TWMachineTemplate", D_METHOD("_collect_once", "state", "into", "seen"), &TWMachineTemplate::_collect_once);
-	ClassDB::bind_static_method(
-			"TWMachineTemplate", D_METHOD("_collect", "state", "into"), &TWMachineTemplate::_collect);
-	ClassDB::bind_method(D_METHOD("parent_of", "state"), &TWMachineTemplate::parent_of);
-	ClassDB::bind_method(D_METHOD("parallel_state_of", "state"), &TWMachineTemplate::parallel_state_of);
-	ClassDB::bind_method(D_METHOD("missing_state_names"), &TWMachineTemplate::missing_state_names);
+	TW_BIND(global_event_names);
+	TW_BIND(event_named, "wanted");
+	TW_BIND(all_states);
+	TW_BIND_STATIC(_collect_once, "state", "into", "seen");
+	TW_BIND_STATIC(_collect, "state", "into");
+	TW_BIND(parent_of, "state");
+	TW_BIND(parallel_state_of, "state");
+	TW_BIND(missing_state_names);
 
 	TW_ADD_STORED(Variant::STRING, display_name);
 	TW_ADD_STORED(Variant::STRING, description, PROPERTY_HINT_MULTILINE_TEXT);

@@ -13,8 +13,7 @@ void TWMachineTransition::_bind_methods() {
 	TW_BIND_STORED(TWMachineTransition, to_state);
 	TW_BIND_STORED(TWMachineTransition, store_data_in);
 	TW_BIND_STORED(TWMachineTransition, graph_position);
-	ClassDB::bind_static_method(
-			"TWMachineTransition", D_METHOD("finished_event"), &TWMachineTransition::finished_event);
+	TW_BIND_STATIC(finished_event);
 
 	TW_ADD_STORED(Variant::STRING_NAME, event);
 	TW_ADD_STORED(Variant::STRING_NAME, to_state);

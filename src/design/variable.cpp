@@ -97,23 +97,23 @@ Variant TWMachineVariable::starting_value_for(Node *p_machine) const {
 }
 
 void TWMachineVariable::_bind_methods() {
-	ClassDB::bind_method(D_METHOD("set_variable_name", "name"), &TWMachineVariable::set_variable_name);
-	ClassDB::bind_method(D_METHOD("get_variable_name"), &TWMachineVariable::get_variable_name);
+	TW_BIND(set_variable_name, "name");
+	TW_BIND(get_variable_name);
 	TW_BIND_STORED(TWMachineVariable, items_are);
 	TW_BIND_STORED(TWMachineVariable, default_value);
 	TW_BIND_STORED(TWMachineVariable, starting_node);
 	TW_BIND_STORED(TWMachineVariable, description);
 	TW_BIND_STORED(TWMachineVariable, never_below);
-	ClassDB::bind_method(D_METHOD("set_never_above", "most"), &TWMachineVariable::set_never_above);
-	ClassDB::bind_method(D_METHOD("get_never_above"), &TWMachineVariable::get_never_above);
-	ClassDB::bind_method(D_METHOD("set_starts", "how"), &TWMachineVariable::set_starts);
-	ClassDB::bind_method(D_METHOD("get_starts"), &TWMachineVariable::get_starts);
+	TW_BIND(set_never_above, "most");
+	TW_BIND(get_never_above);
+	TW_BIND(set_starts, "how");
+	TW_BIND(get_starts);
 	TW_BIND_STORED(TWMachineVariable, share);
 	TW_BIND_STORED(TWMachineVariable, is_global);
 	TW_BIND_STORED(TWMachineVariable, holds_resource);
-	ClassDB::bind_method(D_METHOD("is_number"), &TWMachineVariable::is_number);
-	ClassDB::bind_method(D_METHOD("holds_node"), &TWMachineVariable::holds_node);
-	ClassDB::bind_method(D_METHOD("starting_value_for", "machine"), &TWMachineVariable::starting_value_for);
+	TW_BIND(is_number);
+	TW_BIND(holds_node);
+	TW_BIND(starting_value_for, "machine");
 
 	BIND_ENUM_CONSTANT(VALUES);
 	BIND_ENUM_CONSTANT(NODES);

@@ -17,10 +17,6 @@ static int64_t shown_side = -1;
 static const AtTheEnd forget_side([] { shown_side = -1; });
 static PerKind<PackedStringArray> any_type_settings_of_scripts;
 
-static bool is_edited() {
-	return Engine::get_singleton()->is_editor_hint();
-}
-
 Dictionary godot::starts_in_2d() {
 	Dictionary values;
 	for (const KeyValue<StringName, KindRecord> &kind : kind_records()) {
@@ -90,7 +86,8 @@ void godot::show_as_any_type(Dictionary property) {
 
 bool godot::is_any_type_setting(const KindRecord *kind, const Ref<Script> &script, const StringName &setting) {
 	const SettingRecord *declared = kind ? kind->setting(setting) : nullptr;
-	return is_edited() && ((declared && declared->takes_any_type) || holds_any_type(script, setting));
+	return Engine::get_singleton()->is_editor_hint() &&
+			((declared && declared->takes_any_type) || holds_any_type(script, setting));
 }
 
 // `@export var amount: Variant = 3`
@@ -110,7 +107,7 @@ static PackedStringArray any_type_exports(Ref<Script> script) {
 }
 
 bool godot::holds_any_type(const Ref<Script> &script, const String &setting) {
-	return script.is_valid() && is_edited() &&
+	return script.is_valid() && Engine::get_singleton()->is_editor_hint() &&
 			any_type_settings_of_scripts.get(script, [&] { return any_type_exports(script); }).has(setting);
 }
 

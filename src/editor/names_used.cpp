@@ -29,11 +29,7 @@ static Array make_groups(const Object *object) {
 			sorts[EVENTS].push_back(property.name);
 		}
 	}
-	Array made;
-	for (const TypedArray<StringName> &sort : sorts) {
-		made.push_back(sort);
-	}
-	return made;
+	return Array::make(sorts[VARIABLES_READ], sorts[VARIABLES_WRITTEN], sorts[EVENTS], sorts[EVENT_LISTS]);
 }
 
 Array godot::naming_settings(const Object *p_object) {
@@ -59,10 +55,8 @@ Array godot::shown_settings(const Object *p_object, const Array &settings) {
 			properties = properties_of(p_object);
 		}
 		for (const PropertyInfo &property : properties) {
-			if (property.name == setting) {
-				if (property.usage & PROPERTY_USAGE_EDITOR) {
-					shown.push_back(setting);
-				}
+			if (property.name == setting && (property.usage & PROPERTY_USAGE_EDITOR)) {
+				shown.push_back(setting);
 				break;
 			}
 		}

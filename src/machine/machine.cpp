@@ -417,91 +417,88 @@ void TWMachine::broadcast_event(const StringName &p_group, const StringName &p_e
 }
 
 void TWMachine::_bind_methods() {
-	ClassDB::bind_method(D_METHOD("set_template", "template"), &TWMachine::set_template);
-	ClassDB::bind_method(D_METHOD("get_template"), &TWMachine::get_template);
+	TW_BIND(set_template, "template");
+	TW_BIND(get_template);
 	TW_BIND_STORED(TWMachine, target_path);
 	TW_BIND_STORED(TWMachine, autostart);
-	ClassDB::bind_method(D_METHOD("set_physics_tick", "on"), &TWMachine::set_physics_tick);
-	ClassDB::bind_method(D_METHOD("get_physics_tick"), &TWMachine::get_physics_tick);
-	ClassDB::bind_method(D_METHOD("set_debug_log", "on"), &TWMachine::set_debug_log);
-	ClassDB::bind_method(D_METHOD("get_debug_log"), &TWMachine::get_debug_log);
+	TW_BIND(set_physics_tick, "on");
+	TW_BIND(get_physics_tick);
+	TW_BIND(set_debug_log, "on");
+	TW_BIND(get_debug_log);
 	TW_BIND_STORED(TWMachine, states);
-	ClassDB::bind_method(D_METHOD("set_initial_state", "state"), &TWMachine::set_initial_state);
-	ClassDB::bind_method(D_METHOD("get_initial_state"), &TWMachine::get_initial_state);
+	TW_BIND(set_initial_state, "state");
+	TW_BIND(get_initial_state);
 	TW_BIND_STORED(TWMachine, variables);
-	ClassDB::bind_method(D_METHOD("set_handed_values", "values"), &TWMachine::set_handed_values);
-	ClassDB::bind_method(D_METHOD("get_handed_values"), &TWMachine::get_handed_values);
-	ClassDB::bind_method(D_METHOD("set_starting_values", "values"), &TWMachine::set_starting_values);
-	ClassDB::bind_method(D_METHOD("get_starting_values"), &TWMachine::get_starting_values);
-	ClassDB::bind_method(D_METHOD("set_target", "target"), &TWMachine::set_target);
-	ClassDB::bind_method(D_METHOD("get_target"), &TWMachine::get_target);
-	ClassDB::bind_method(D_METHOD("set_values", "table"), &TWMachine::set_values);
-	ClassDB::bind_method(D_METHOD("get_values"), &TWMachine::get_values);
+	TW_BIND(set_handed_values, "values");
+	TW_BIND(get_handed_values);
+	TW_BIND(set_starting_values, "values");
+	TW_BIND(get_starting_values);
+	TW_BIND(set_target, "target");
+	TW_BIND(get_target);
+	TW_BIND(set_values, "table");
+	TW_BIND(get_values);
 	ClassDB::bind_method(D_METHOD("_get_system_connections"), &TWMachine::get_system_connections);
 	ClassDB::bind_method(D_METHOD("_get_limits"), &TWMachine::get_limits);
 	ClassDB::bind_method(D_METHOD("_get_limited_by"), &TWMachine::get_limited_by);
 	ClassDB::bind_method(D_METHOD("_get_shares"), &TWMachine::get_shares);
-	ClassDB::bind_method(D_METHOD("_switched_off"), &TWMachine::_switched_off);
+	TW_BIND(_switched_off);
 	ClassDB::bind_static_method("TWMachine", D_METHOD("move_node", "node", "parent", "keep_global_transform"),
 			&TWMachine::move_node, DEFVAL(true));
-	ClassDB::bind_method(D_METHOD("_let_go"), &TWMachine::_let_go);
-	ClassDB::bind_method(D_METHOD("_resume"), &TWMachine::_resume);
-	ClassDB::bind_method(D_METHOD("node_at", "path"), &TWMachine::node_at);
-	ClassDB::bind_method(D_METHOD("_join_the_scene"), &TWMachine::_join_the_scene);
-	ClassDB::bind_method(D_METHOD("_leave_the_scene"), &TWMachine::_leave_the_scene);
+	TW_BIND(_let_go);
+	TW_BIND(_resume);
+	TW_BIND(node_at, "path");
+	TW_BIND(_join_the_scene);
+	TW_BIND(_leave_the_scene);
 	ClassDB::bind_method(D_METHOD("_register_globals", "design"), &TWMachine::_register_globals, DEFVAL(Array()));
-	ClassDB::bind_method(D_METHOD("_forget_globals"), &TWMachine::_forget_globals);
+	TW_BIND(_forget_globals);
 	ClassDB::bind_static_method(
 			"TWMachine", D_METHOD("is_global_event", "event_name"), &TWMachineBase::core_is_global_event);
-	ClassDB::bind_static_method("TWMachine", D_METHOD("machines_in_the_scene"), &TWMachine::machines_in_the_scene);
-	ClassDB::bind_static_method("TWMachine", D_METHOD("machines_running"), &TWMachine::machines_running);
-	ClassDB::bind_static_method("TWMachine", D_METHOD("machine_of", "node"), &TWMachine::machine_of);
-	ClassDB::bind_static_method("TWMachine", D_METHOD("machine_of_or_above", "node"), &TWMachine::machine_of_or_above);
+	TW_BIND_STATIC(machines_in_the_scene);
+	TW_BIND_STATIC(machines_running);
+	TW_BIND_STATIC(machine_of, "node");
+	TW_BIND_STATIC(machine_of_or_above, "node");
 	ClassDB::bind_static_method("TWMachine", D_METHOD("_listen_for_the_editor"), &DebuggerLink::listen);
 	ClassDB::bind_static_method(
 			"TWMachine", D_METHOD("_on_editor_message", "message", "data"), &DebuggerLink::on_editor_message);
 	ClassDB::bind_static_method("TWMachine", D_METHOD("_start_reporting"), &DebuggerLink::start_reporting);
 	ClassDB::bind_static_method("TWMachine", D_METHOD("_report_watched"), &DebuggerLink::report_watched);
-	ClassDB::bind_method(D_METHOD("_report_actions"), &TWMachine::_report_actions);
-	ClassDB::bind_method(D_METHOD("_report_values"), &TWMachine::_report_values);
-	ClassDB::bind_method(D_METHOD("start"), &TWMachine::start);
-	ClassDB::bind_method(D_METHOD("all_states"), &TWMachine::all_states);
-	ClassDB::bind_static_method("TWMachine", D_METHOD("_fit_to", "now", "data"), &TWMachine::_fit_to);
-	ClassDB::bind_method(D_METHOD("_ask_the_agent", "agent", "body"), &TWMachine::_ask_the_agent);
-	ClassDB::bind_method(D_METHOD("_on_velocity_computed", "safe", "body", "agent"), &TWMachine::_on_velocity_computed);
-	ClassDB::bind_method(D_METHOD("_connect_system_events"), &TWMachine::_connect_system_events);
-	ClassDB::bind_method(D_METHOD("_disconnect_system_events"), &TWMachine::_disconnect_system_events);
-	ClassDB::bind_method(D_METHOD("_hear", "source", "signal_name", "handler"), &TWMachine::_hear);
-	ClassDB::bind_method(D_METHOD("_listen_to_system_event", "wanted"), &TWMachine::_listen_to_system_event);
-	ClassDB::bind_method(D_METHOD("_pickable", "node"), &TWMachine::_pickable);
-	ClassDB::bind_method(D_METHOD("_on_visibility_changed", "wanted"), &TWMachine::_on_visibility_changed);
-	ClassDB::bind_method(D_METHOD("_on_mouse_button", "event", "wanted"), &TWMachine::_on_mouse_button);
-	ClassDB::bind_method(D_METHOD("_system_event", "event_name", "data"), &TWMachine::_system_event);
+	TW_BIND(_report_actions);
+	TW_BIND(_report_values);
+	TW_BIND(start);
+	TW_BIND(all_states);
+	TW_BIND_STATIC(_fit_to, "now", "data");
+	TW_BIND(_ask_the_agent, "agent", "body");
+	TW_BIND(_on_velocity_computed, "safe", "body", "agent");
+	TW_BIND(_connect_system_events);
+	TW_BIND(_disconnect_system_events);
+	TW_BIND(_hear, "source", "signal_name", "handler");
+	TW_BIND(_listen_to_system_event, "wanted");
+	TW_BIND(_pickable, "node");
+	TW_BIND(_on_visibility_changed, "wanted");
+	TW_BIND(_on_mouse_button, "event", "wanted");
+	TW_BIND(_system_event, "event_name", "data");
 	ClassDB::bind_method(
 			D_METHOD("broadcast_event", "group", "event_name", "data"), &TWMachine::broadcast_event, DEFVAL(Variant()));
-	ClassDB::bind_method(D_METHOD("holds_whole", "variable_name"), &TWMachine::holds_whole);
-	ClassDB::bind_static_method("TWMachine", D_METHOD("same_kind", "value", "was"), &TWMachine::same_kind);
-	ClassDB::bind_static_method(
-			"TWMachine", D_METHOD("_holds_node_in", "in_variables", "named"), &TWMachine::_holds_node_in);
-	ClassDB::bind_static_method(
-			"TWMachine", D_METHOD("_is_global_in", "list", "variable_name"), &TWMachine::_is_global_in);
-	ClassDB::bind_method(D_METHOD("is_global_value", "variable_name"), &TWMachine::is_global_value);
+	TW_BIND(holds_whole, "variable_name");
+	TW_BIND_STATIC(same_kind, "value", "was");
+	TW_BIND_STATIC(_holds_node_in, "in_variables", "named");
+	TW_BIND_STATIC(_is_global_in, "list", "variable_name");
+	TW_BIND(is_global_value, "variable_name");
 	ClassDB::bind_static_method("TWMachine", D_METHOD("global_value", "variable_name", "fallback"),
 			&TWMachine::global_value, DEFVAL(Variant()));
-	ClassDB::bind_method(D_METHOD("_note_scene_start"), &TWMachine::_note_scene_start);
+	TW_BIND(_note_scene_start);
 	ClassDB::bind_static_method("TWMachine", D_METHOD("put_globals_back", "keep"), &TWMachine::put_globals_back,
 			DEFVAL(TypedArray<StringName>()));
-	ClassDB::bind_static_method("TWMachine", D_METHOD("global_names"), &TWMachine::global_names);
-	ClassDB::bind_static_method(
-			"TWMachine", D_METHOD("set_global_value", "variable_name", "value"), &TWMachine::set_global_value);
-	ClassDB::bind_static_method("TWMachine", D_METHOD("_core_global_values"), &TWMachine::_core_global_values);
-	ClassDB::bind_method(D_METHOD("_learn_limits"), &TWMachine::_learn_limits);
-	ClassDB::bind_method(D_METHOD("_start_attributes"), &TWMachine::_start_attributes);
-	ClassDB::bind_static_method("TWMachine", D_METHOD("_bound_of", "typed"), &TWMachine::_bound_of);
-	ClassDB::bind_method(D_METHOD("_core_store_event_data", "stored", "data"), &TWMachine::_core_store_event_data);
-	ClassDB::bind_method(D_METHOD("_core_after_step", "step"), &TWMachine::_core_after_step);
-	ClassDB::bind_method(D_METHOD("_core_quest_heard", "event_name"), &TWMachine::_core_quest_heard);
-	ClassDB::bind_method(D_METHOD("_core_on_stopped"), &TWMachine::_core_on_stopped);
+	TW_BIND_STATIC(global_names);
+	TW_BIND_STATIC(set_global_value, "variable_name", "value");
+	TW_BIND_STATIC(_core_global_values);
+	TW_BIND(_learn_limits);
+	TW_BIND(_start_attributes);
+	TW_BIND_STATIC(_bound_of, "typed");
+	TW_BIND(_core_store_event_data, "stored", "data");
+	TW_BIND(_core_after_step, "step");
+	TW_BIND(_core_quest_heard, "event_name");
+	TW_BIND(_core_on_stopped);
 
 	BIND_CONSTANT(LOOP_INCREMENT_LIMIT);
 

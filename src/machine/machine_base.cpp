@@ -329,137 +329,125 @@ static void bind_globals(const Dictionary &global_values, const Dictionary &shar
 
 // The names that scripts call, in the order in which the editor lists them.
 void TWMachineBase::_bind_methods() {
-	ClassDB::bind_method(D_METHOD("_core_begin", "design", "physics_tick", "debug_log", "loop_limit", "values"),
-			&TWMachineBase::_core_begin);
-	ClassDB::bind_method(D_METHOD("_core_want_start"), &TWMachineBase::_core_want_start);
-	ClassDB::bind_method(D_METHOD("stop"), &TWMachineBase::stop);
-	ClassDB::bind_method(D_METHOD("is_running"), &TWMachineBase::is_running);
-	ClassDB::bind_method(D_METHOD("_core_setting", "name", "value"), &TWMachineBase::_core_setting);
-	ClassDB::bind_method(D_METHOD("_core_let_go"), &TWMachineBase::_core_let_go);
-	ClassDB::bind_method(D_METHOD("_core_resume", "leaves"), &TWMachineBase::_core_resume);
-	ClassDB::bind_method(D_METHOD("_core_leaving"), &TWMachineBase::_core_leaving);
-	ClassDB::bind_method(D_METHOD("_core_has_resume_states"), &TWMachineBase::_core_has_resume_states);
-	ClassDB::bind_method(D_METHOD("_core_clear_resume_states"), &TWMachineBase::_core_clear_resume_states);
-	ClassDB::bind_method(D_METHOD("_core_resume_now"), &TWMachineBase::_core_resume_now);
-	ClassDB::bind_method(D_METHOD("_core_set_resume_when_left", "on"), &TWMachineBase::_core_set_resume_when_left);
-	ClassDB::bind_method(
-			D_METHOD("_core_register_globals", "design", "global_names"), &TWMachineBase::_core_register_globals);
-	ClassDB::bind_method(D_METHOD("_core_forget_globals"), &TWMachineBase::_core_forget_globals);
-	ClassDB::bind_method(D_METHOD("_core_listening_for"), &TWMachineBase::_core_listening_for);
-	ClassDB::bind_method(D_METHOD("get_current_state"), &TWMachineBase::get_current_state);
-	ClassDB::bind_method(D_METHOD("set_current_state", "state"), &TWMachineBase::set_current_state);
-	ClassDB::bind_method(D_METHOD("find_state", "state_name"), &TWMachineBase::find_state);
+	TW_BIND(_core_begin, "design", "physics_tick", "debug_log", "loop_limit", "values");
+	TW_BIND(_core_want_start);
+	TW_BIND(stop);
+	TW_BIND(is_running);
+	TW_BIND(_core_setting, "name", "value");
+	TW_BIND(_core_let_go);
+	TW_BIND(_core_resume, "leaves");
+	TW_BIND(_core_leaving);
+	TW_BIND(_core_has_resume_states);
+	TW_BIND(_core_clear_resume_states);
+	TW_BIND(_core_resume_now);
+	TW_BIND(_core_set_resume_when_left, "on");
+	TW_BIND(_core_register_globals, "design", "global_names");
+	TW_BIND(_core_forget_globals);
+	TW_BIND(_core_listening_for);
+	TW_BIND(get_current_state);
+	TW_BIND(set_current_state, "state");
+	TW_BIND(find_state, "state_name");
 	ClassDB::bind_method(D_METHOD("active_chain"), NOT_CONST(active_chain));
 	ClassDB::bind_method(D_METHOD("active_states"), NOT_CONST(active_states));
 	ClassDB::bind_method(D_METHOD("is_in_state", "state"), NOT_CONST(is_in_state));
-	ClassDB::bind_method(D_METHOD("go_to_state", "state"), &TWMachineBase::go_to_state);
-	ClassDB::bind_method(D_METHOD("restart_state", "state"), &TWMachineBase::restart_state);
-	ClassDB::bind_method(D_METHOD("go_to", "state_name"), &TWMachineBase::go_to);
+	TW_BIND(go_to_state, "state");
+	TW_BIND(restart_state, "state");
+	TW_BIND(go_to, "state_name");
 	ClassDB::bind_method(D_METHOD("running_state"), NOT_CONST(running_state));
-	ClassDB::bind_method(D_METHOD("still_here"), &TWMachineBase::still_here);
-	ClassDB::bind_method(D_METHOD("live_rows"), &TWMachineBase::live_rows);
-	ClassDB::bind_method(D_METHOD("slot", "index"), &TWMachineBase::slot);
-	ClassDB::bind_method(D_METHOD("condition_slot", "index"), &TWMachineBase::condition_slot);
+	TW_BIND(still_here);
+	TW_BIND(live_rows);
+	TW_BIND(slot, "index");
+	TW_BIND(condition_slot, "index");
 	ClassDB::bind_method(
 			D_METHOD("ask", "condition", "action_index", "record"), &TWMachineBase::ask_with, DEFVAL(Variant()));
-	ClassDB::bind_method(D_METHOD("ask_compiled", "condition", "index"), &TWMachineBase::ask_compiled);
-	ClassDB::bind_method(D_METHOD("finish", "index"), &TWMachineBase::finish);
-	ClassDB::bind_method(D_METHOD("finisher", "index"), &TWMachineBase::finisher);
+	TW_BIND(ask_compiled, "condition", "index");
+	TW_BIND(finish, "index");
+	TW_BIND(finisher, "index");
 	ClassDB::bind_method(D_METHOD("finish_after", "index", "seconds", "then", "real_time"),
 			&TWMachineBase::finish_after, DEFVAL(Callable()), DEFVAL(false));
-	ClassDB::bind_method(D_METHOD("finish_with_tween", "index", "tween"), &TWMachineBase::finish_with_tween);
-	ClassDB::bind_method(D_METHOD("keep_tween", "index", "tween"), &TWMachineBase::keep_tween);
-	ClassDB::bind_method(D_METHOD("cancel_timeouts", "which"), &TWMachineBase::cancel_timeouts);
+	TW_BIND(finish_with_tween, "index", "tween");
+	TW_BIND(keep_tween, "index", "tween");
+	TW_BIND(cancel_timeouts, "which");
 	ClassDB::bind_method(D_METHOD("is_finished", "index"), NOT_CONST(is_finished));
 	ClassDB::bind_method(D_METHOD("actions_done"), NOT_CONST(actions_done));
 	ClassDB::bind_method(D_METHOD("actions_done_except", "index"), NOT_CONST(actions_done_except));
 	ClassDB::bind_method(D_METHOD("state_time"), NOT_CONST(state_time));
 	ClassDB::bind_method(D_METHOD("sub_state_finished"), NOT_CONST(sub_state_finished));
-	ClassDB::bind_method(D_METHOD("rest_until", "index", "wakers"), &TWMachineBase::rest_until);
-	ClassDB::bind_method(D_METHOD("rest_in_lane", "index", "lane", "job"), &TWMachineBase::rest_in_lane);
+	TW_BIND(rest_until, "index", "wakers");
+	TW_BIND(rest_in_lane, "index", "lane", "job");
 	ClassDB::bind_method(D_METHOD("is_resting", "index"), NOT_CONST(is_resting));
 	ClassDB::bind_method(D_METHOD("press_already_used", "named"), NOT_CONST(press_already_used));
-	ClassDB::bind_method(D_METHOD("use_press", "named"), &TWMachineBase::use_press);
-	ClassDB::bind_method(D_METHOD("progress_made", "walker", "most"), &TWMachineBase::progress_made);
+	TW_BIND(use_press, "named");
+	TW_BIND(progress_made, "walker", "most");
 	ClassDB::bind_method(D_METHOD("send_event", "event_name", "data"), &TWMachineBase::send_event, DEFVAL(Variant()));
 	ClassDB::bind_method(D_METHOD("send_event_from_signal", "event_name", "data"),
 			&TWMachineBase::send_event_from_signal, DEFVAL(Variant()));
-	ClassDB::bind_method(D_METHOD("_core_system_event", "event_name", "data"), &TWMachineBase::_core_system_event);
-	ClassDB::bind_method(
-			D_METHOD("_core_take_event_deferred", "event_name", "data"), &TWMachineBase::_core_take_event_deferred);
+	TW_BIND(_core_system_event, "event_name", "data");
+	TW_BIND(_core_take_event_deferred, "event_name", "data");
 	ClassDB::bind_method(D_METHOD("broadcast_everywhere", "event_name", "data"), &TWMachineBase::broadcast_everywhere,
 			DEFVAL(Variant()));
-	ClassDB::bind_static_method(
-			get_class_static(), D_METHOD("core_is_global_event", "event_name"), &TWMachineBase::core_is_global_event);
-	ClassDB::bind_static_method(
-			get_class_static(), D_METHOD("set_quest_events", "events"), &TWMachineBase::set_quest_events);
-	ClassDB::bind_method(D_METHOD("last_event_sender"), &TWMachineBase::last_event_sender);
-	ClassDB::bind_method(D_METHOD("event_data", "event_name"), &TWMachineBase::event_data);
-	ClassDB::bind_method(D_METHOD("last_event_data"), &TWMachineBase::last_event_data);
+	TW_BIND_STATIC(core_is_global_event, "event_name");
+	TW_BIND_STATIC(set_quest_events, "events");
+	TW_BIND(last_event_sender);
+	TW_BIND(event_data, "event_name");
+	TW_BIND(last_event_data);
 	ClassDB::bind_method(D_METHOD("last_event"), NOT_CONST(last_event));
 	ClassDB::bind_method(D_METHOD("previous_state"), NOT_CONST(previous_state));
-	ClassDB::bind_method(D_METHOD("add_forwarder", "forwarder"), &TWMachineBase::add_forwarder);
-	ClassDB::bind_method(D_METHOD("remove_forwarder", "forwarder"), &TWMachineBase::remove_forwarder);
-	ClassDB::bind_method(D_METHOD("_core_last_event_name"), &TWMachineBase::_core_last_event_name);
-	ClassDB::bind_method(D_METHOD("set_paused", "on"), &TWMachineBase::set_paused);
-	ClassDB::bind_method(D_METHOD("is_paused"), &TWMachineBase::is_paused);
-	ClassDB::bind_method(D_METHOD("step_once"), &TWMachineBase::step_once);
-	ClassDB::bind_method(D_METHOD("process_mode_changed"), &TWMachineBase::process_mode_changed);
-	ClassDB::bind_method(D_METHOD("_core_watches", "variable"), &TWMachineBase::_core_watches);
-	ClassDB::bind_method(D_METHOD("_core_holding_writes"), &TWMachineBase::_core_holding_writes);
-	ClassDB::bind_method(D_METHOD("_core_hold_write", "variable"), &TWMachineBase::_core_hold_write);
-	ClassDB::bind_method(D_METHOD("_tell_watchers", "variable"), &TWMachineBase::_tell_watchers);
-	ClassDB::bind_method(D_METHOD("_tell_every_watcher"), &TWMachineBase::_tell_every_watcher);
-	ClassDB::bind_method(D_METHOD("_tell_pending_watchers"), &TWMachineBase::_tell_pending_watchers);
-	ClassDB::bind_method(D_METHOD("_core_wake_resting", "serial", "index"), &TWMachineBase::_core_wake_resting);
-	ClassDB::bind_method(D_METHOD("_core_time_up", "serial", "index", "then"), &TWMachineBase::_core_time_up);
-	ClassDB::bind_method(D_METHOD("_core_tween_done", "serial", "index"), &TWMachineBase::_core_tween_done);
-	ClassDB::bind_method(D_METHOD("_core_finish_serial", "serial", "index"), &TWMachineBase::_core_finish_serial);
-	ClassDB::bind_method(D_METHOD("_core_restart_timeouts"), &TWMachineBase::_core_restart_timeouts);
-	ClassDB::bind_static_method(get_class_static(), D_METHOD("set_measuring", "on"), &TWMachineBase::set_measuring);
-	ClassDB::bind_static_method(get_class_static(), D_METHOD("get_measuring"), &TWMachineBase::get_measuring);
-	ClassDB::bind_static_method(get_class_static(), D_METHOD("get_measured_usec"), &TWMachineBase::get_measured_usec);
-	ClassDB::bind_static_method(
-			get_class_static(), D_METHOD("set_measured_usec", "usec"), &TWMachineBase::set_measured_usec);
-	ClassDB::bind_static_method(
-			get_class_static(), D_METHOD("get_measured_physics_usec"), &TWMachineBase::get_measured_physics_usec);
-	ClassDB::bind_static_method(get_class_static(), D_METHOD("set_measured_physics_usec", "usec"),
-			&TWMachineBase::set_measured_physics_usec);
+	TW_BIND(add_forwarder, "forwarder");
+	TW_BIND(remove_forwarder, "forwarder");
+	TW_BIND(_core_last_event_name);
+	TW_BIND(set_paused, "on");
+	TW_BIND(is_paused);
+	TW_BIND(step_once);
+	TW_BIND(process_mode_changed);
+	TW_BIND(_core_watches, "variable");
+	TW_BIND(_core_holding_writes);
+	TW_BIND(_core_hold_write, "variable");
+	TW_BIND(_tell_watchers, "variable");
+	TW_BIND(_tell_every_watcher);
+	TW_BIND(_tell_pending_watchers);
+	TW_BIND(_core_wake_resting, "serial", "index");
+	TW_BIND(_core_time_up, "serial", "index", "then");
+	TW_BIND(_core_tween_done, "serial", "index");
+	TW_BIND(_core_finish_serial, "serial", "index");
+	TW_BIND(_core_restart_timeouts);
+	TW_BIND_STATIC(set_measuring, "on");
+	TW_BIND_STATIC(get_measuring);
+	TW_BIND_STATIC(get_measured_usec);
+	TW_BIND_STATIC(set_measured_usec, "usec");
+	TW_BIND_STATIC(get_measured_physics_usec);
+	TW_BIND_STATIC(set_measured_physics_usec, "usec");
 	ClassDB::bind_method(D_METHOD("_core_live_runs"), NOT_CONST(_core_live_runs));
 	ClassDB::bind_method(D_METHOD("move_character", "body", "falls", "gravity", "delta", "fastest_fall"),
 			&TWMachineBase::move_character, DEFVAL(0.0));
-	ClassDB::bind_static_method(get_class_static(), D_METHOD("core_smooth_moved_in_physics", "node"),
-			&TWMachineBase::core_smooth_moved_in_physics);
-	ClassDB::bind_static_method(
-			get_class_static(), D_METHOD("core_smoothing_switched_on"), &TWMachineBase::core_smoothing_switched_on);
-	ClassDB::bind_static_method(
-			get_class_static(), D_METHOD("core_note_step", "body", "frame"), &TWMachineBase::core_note_step);
+	TW_BIND_STATIC(core_smooth_moved_in_physics, "node");
+	TW_BIND_STATIC(core_smoothing_switched_on);
+	TW_BIND_STATIC(core_note_step, "body", "frame");
 	ClassDB::bind_method(D_METHOD("get_value", "variable_name", "fallback"), NOT_CONST(get_value), DEFVAL(Variant()));
 	ClassDB::bind_method(D_METHOD("has_value", "variable_name"), NOT_CONST(has_value));
-	ClassDB::bind_method(D_METHOD("set_value", "variable_name", "value"), &TWMachineBase::set_value);
+	TW_BIND(set_value, "variable_name", "value");
 	ClassDB::bind_method(
 			D_METHOD("_write", "variable_name", "value", "limited"), &TWMachineBase::_write, DEFVAL(false));
-	ClassDB::bind_method(D_METHOD("_share", "variable_name", "value"), &TWMachineBase::_share);
+	TW_BIND(_share, "variable_name", "value");
 	ClassDB::bind_method(D_METHOD("_within_limits", "variable_name", "value"), NOT_CONST(_within_limits));
 	ClassDB::bind_method(D_METHOD("limits_of", "variable_name"), NOT_CONST(limits_of));
 	ClassDB::bind_method(D_METHOD("_limit_value", "bound"), NOT_CONST(_limit_value));
-	ClassDB::bind_method(D_METHOD("_send_changed_values"), &TWMachineBase::_send_changed_values);
-	ClassDB::bind_method(D_METHOD("_core_mark_values_changed"), &TWMachineBase::_core_mark_values_changed);
+	TW_BIND(_send_changed_values);
+	TW_BIND(_core_mark_values_changed);
 	ClassDB::bind_static_method(
 			get_class_static(), D_METHOD("_core_bind_globals", "global_values", "sharing"), &bind_globals);
-	ClassDB::bind_method(D_METHOD("_core_count_game_time"), &TWMachineBase::_core_count_game_time);
+	TW_BIND(_core_count_game_time);
 	ClassDB::bind_method(D_METHOD("_core_root_slot", "index"), NOT_CONST(_core_root_slot));
 	ClassDB::bind_method(D_METHOD("_is_running_now"), &TWMachineBase::is_running);
-	ClassDB::bind_method(D_METHOD("_core_is_watching"), &TWMachineBase::_core_is_watching);
-	ClassDB::bind_static_method(
-			get_class_static(), D_METHOD("note_sender", "sent", "from"), &TWMachineBase::note_sender);
+	TW_BIND(_core_is_watching);
+	TW_BIND_STATIC(note_sender, "sent", "from");
 	ClassDB::bind_static_method(get_class_static(), D_METHOD("input_swallowed"), &look_for_held_back_input);
 	ClassDB::bind_static_method(
 			get_class_static(), D_METHOD("native_helper", "name", "arguments"), &NativeHelperEntry::call);
 	ClassDB::bind_static_method(get_class_static(),
 			D_METHOD("native_action", "name", "what", "action", "machine", "index", "delta"),
 			&TWMachineBase::native_action, DEFVAL(0.0));
-	ClassDB::bind_static_method(get_class_static(), D_METHOD("sender_of", "sent"), &TWMachineBase::sender_of);
+	TW_BIND_STATIC(sender_of, "sent");
 
 	const uint32_t hidden = PROPERTY_USAGE_NONE;
 	ADD_PROPERTY(PropertyInfo(Variant::OBJECT, "current_state", PROPERTY_HINT_RESOURCE_TYPE, "Resource", hidden),

@@ -120,16 +120,14 @@ double TWMachineCore::time_calls(Object *p_object, const StringName &p_method, i
 }
 
 void TWMachineCore::_bind_methods() {
-	ClassDB::bind_method(D_METHOD("set_design", "design"), &TWMachineCore::set_design);
-	ClassDB::bind_method(D_METHOD("get_design"), &TWMachineCore::get_design);
-	ClassDB::bind_method(D_METHOD("send_event", "event"), &TWMachineCore::send_event);
-	ClassDB::bind_method(D_METHOD("broadcast_everywhere", "event"), &TWMachineCore::broadcast_everywhere);
-	ClassDB::bind_method(D_METHOD("get_current_state"), &TWMachineCore::get_current_state);
-	ClassDB::bind_method(D_METHOD("get_changes"), &TWMachineCore::get_changes);
-	ClassDB::bind_static_method(
-			"TWMachineCore", D_METHOD("time_gets", "object", "property", "times"), &TWMachineCore::time_gets);
-	ClassDB::bind_static_method(
-			"TWMachineCore", D_METHOD("time_calls", "object", "method", "times"), &TWMachineCore::time_calls);
+	TW_BIND(set_design, "design");
+	TW_BIND(get_design);
+	TW_BIND(send_event, "event");
+	TW_BIND(broadcast_everywhere, "event");
+	TW_BIND(get_current_state);
+	TW_BIND(get_changes);
+	TW_BIND_STATIC(time_gets, "object", "property", "times");
+	TW_BIND_STATIC(time_calls, "object", "method", "times");
 
 	ADD_PROPERTY(PropertyInfo(Variant::OBJECT, "design", PROPERTY_HINT_RESOURCE_TYPE, "Resource"), "set_design",
 			"get_design");

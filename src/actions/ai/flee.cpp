@@ -46,7 +46,7 @@ static Vector3 way_out(const Node *body, const Vector3 &away) {
 		return in_3d(turned_with(*flat, Vector2(1, 0)));
 	}
 	const Node3D *solid = Object::cast_to<Node3D>(body);
-	const Vector3 level = solid ? walked(solid->get_global_basis().get_column(2), false) : Vector3();
+	const Vector3 level = solid ? walked(solid->get_global_basis().get_column(2)) : Vector3();
 	return level.length() >= no_way ? level.normalized() : Vector3(0, 0, 1);
 }
 

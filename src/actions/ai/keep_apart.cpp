@@ -67,8 +67,6 @@ static void nudge(N &node, const VectorOf<N> &way) {
 	}
 }
 
-static void start(Work<TWKeepApartAction> &) {}
-
 static void keep_apart(Work<TWKeepApartAction> &work, double delta) {
 	Node *body = work.node(work->body_path);
 	SceneTree *tree = work.tree();
@@ -91,7 +89,7 @@ static void keep_apart(Work<TWKeepApartAction> &work, double delta) {
 }
 
 TW_DESCRIBE(TWKeepApartAction) {
-	kind.does_once<start>();
+	kind.does_once<nothing_yet>();
 	kind.update<keep_apart>();
 
 	TW_SETTING(body_path, "The character being kept clear. Leave empty for Self, the node this Machine works on.");

@@ -2,7 +2,6 @@
 #include "dealt_with.hpp"
 #include "gait.hpp"
 #include "toolbox/motion/arrival.hpp"
-#include "toolbox/motion/shared_drive.hpp"
 
 using namespace godot;
 
@@ -67,7 +66,7 @@ static void keep_distance(Work<TWKeepDistanceAction> &work, double delta) {
 
 	const Vector3 toward = walker.direction_to(place);
 	const double speed = speed_of(work);
-	drive_along(body, toward, too_far_by > 0 ? speed : too_near_by > 0 ? -speed : 0, walker.goes_sideways());
+	walker.drive_along(toward, too_far_by > 0 ? speed : too_near_by > 0 ? -speed : 0);
 	walker.move();
 	walker.face(toward);
 	if (has_just_come(work.own().is_settled, MAX(too_far_by, too_near_by), speed, delta)) {

@@ -179,7 +179,7 @@ static void start(Work<TWPatrolAction> &work) {
 	const Array round = body ? round_of(work) : Array();
 	for (int64_t i = 0; i < round.size(); i++) {
 		if (Node *marker = marker_at(work, round[i])) {
-			place_of(work, body, marker);
+			(void)place_of(work, body, marker);
 		}
 	}
 	// Whoever left at a marker, to do something there, has waited for long enough.

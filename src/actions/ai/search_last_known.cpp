@@ -1,7 +1,6 @@
 #include "headway.hpp"
 #include "toolbox/gameplay/senses.hpp"
 #include "toolbox/motion/facing.hpp"
-#include "toolbox/motion/heading.hpp"
 #include "toolbox/motion/placing.hpp"
 
 using namespace godot;

@@ -1,7 +1,6 @@
 #include "base/dice.hpp"
 #include "dealt_with.hpp"
 #include "gait.hpp"
-#include "toolbox/motion/shared_drive.hpp"
 
 using namespace godot;
 
@@ -79,13 +78,12 @@ static void strafe(Work<TWStrafeAroundAction> &work, double delta) {
 	}
 	const Vector3 toward = walker.direction_to(Place::of(target).at);
 	const double speed = speed_of(work);
-	const bool sideways = walker.goes_sideways();
-	drive_along(body, across(toward * way_round(work, delta), walker.is_in_2d()), speed, sideways);
+	walker.drive_along(across(toward * way_round(work, delta), walker.is_in_2d()), speed);
 	if (work->radius > 0) {
 		// Slower and slower for the last of the way, and never past the ring.
 		const double too_far = distance_between(body, target) - work->radius;
 		const double fastest = delta > 0 ? Math::abs(too_far) / delta : 0;
-		drive_along(body, toward, CLAMP(speed * CLAMP(too_far, -1.0, 1.0), -fastest, fastest), sideways);
+		walker.drive_along(toward, CLAMP(speed * CLAMP(too_far, -1.0, 1.0), -fastest, fastest));
 	}
 	walker.move();
 	walker.face(toward);

@@ -1,5 +1,6 @@
 #include "kind/kind.hpp"
 #include "toolbox/nodes/animation_players.hpp"
+#include "toolbox/nodes/class_search.hpp"
 #include "toolbox/nodes/find_node.hpp"
 #include "toolbox/nodes/signals.hpp"
 
@@ -135,16 +136,8 @@ static bool reaches_picture(const Watching &work, const Sprite &sprite) {
 	return has_set_out && is_news(last, picture) && picture == to_whole(work->at);
 }
 
-template <typename N>
-static Node *first_of(Node *from) {
-	return first_under(
-			from, [](Node *node) { return Object::cast_to<N>(node) != nullptr; }, true);
-}
-
 static Node *search(Node *from) {
-	Node *found = plays_animations(from) ? from : first_of<AnimationPlayer>(from);
-	found = found ? found : first_of<AnimatedSprite2D>(from);
-	return found ? found : first_of<AnimatedSprite3D>(from);
+	return self_or_first_below(from, { "AnimationPlayer", "AnimatedSprite2D", "AnimatedSprite3D" });
 }
 
 static Node *find_watched(const Watching &work) {

@@ -1,5 +1,5 @@
 #include "kind/kind.hpp"
-#include "toolbox/motion/ground_speed.hpp"
+#include "toolbox/motion/body.hpp"
 #include "toolbox/nodes/animation_players.hpp"
 #include "toolbox/nodes/find_node.hpp"
 #include "toolbox/nodes/pause.hpp"

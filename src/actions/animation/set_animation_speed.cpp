@@ -35,7 +35,7 @@ class TWSetAnimationSpeedAction : public TWMachineAction {
 };
 
 static Node *search(Node *from) {
-	Node *found = plays_animations(from) ? from : first_of_class(from, "AnimationPlayer");
+	Node *found = is_animated_sprite(from) ? from : first_of_class(from, "AnimationPlayer");
 	found = found ? found : first_of_class(from, "AnimatedSprite2D");
 	return found ? found : first_of_class(from, "AnimatedSprite3D");
 }

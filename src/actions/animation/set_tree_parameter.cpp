@@ -1,6 +1,7 @@
 #include "kind/kind.hpp"
 #include "toolbox/nodes/animation_players.hpp"
 #include "toolbox/nodes/find_node.hpp"
+#include "toolbox/nodes/properties.hpp"
 
 #include <godot_cpp/classes/animation_node_one_shot.hpp>
 #include <godot_cpp/classes/animation_tree.hpp>
@@ -116,21 +117,6 @@ static StringName active_path_of(const StringName &request) {
 			[](const String &name) { return StringName(vformat("parameters/%s/active", name.get_base_dir())); });
 }
 
-static bool has_parameter(const AnimationTree &tree, const StringName &parameter) {
-	const StringName path = path_of(parameter);
-	// The list is dear to make, and only needed for a parameter that holds nothing.
-	if (tree.get(path).get_type() != Variant::NIL) {
-		return true;
-	}
-	const TypedArray<Dictionary> properties = tree.get_property_list();
-	for (int64_t i = 0; i < properties.size(); i++) {
-		if (StringName(Dictionary(properties[i])[TW_NAME("name")]) == path) {
-			return true;
-		}
-	}
-	return false;
-}
-
 static void write(Work<Action> &work, AnimationTree &tree, double delta) {
 	const StringName path = path_of(work->parameter);
 	const Variant held = tree.get(path);
@@ -195,7 +181,7 @@ static void start(Work<Action> &work) {
 	if (!tree) {
 		return TW_GIVE_UP(work, _warn_tree, NO_TREE, nullptr, Variant());
 	}
-	if (!has_parameter(*tree, work->parameter)) {
+	if (!has_property(tree, path_of(work->parameter))) {
 		work.own().is_missing = true;
 		return TW_GIVE_UP(work, _warn_tree, NO_PARAMETER, tree, Variant());
 	}

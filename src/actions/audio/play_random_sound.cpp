@@ -26,7 +26,15 @@ class TWPlayRandomSoundAction : public TWMachineAction {
 	StringName bus = "Effects";
 
 	// Without the places that were left empty.
-	LocalVector<AudioStream *> candidates() const;
+	LocalVector<AudioStream *> candidates() const {
+		LocalVector<AudioStream *> found;
+		for (int64_t i = 0; i < sounds.size(); i++) {
+			if (AudioStream *sound = Object::cast_to<AudioStream>(object_in(sounds[i]))) {
+				found.push_back(sound);
+			}
+		}
+		return found;
+	}
 
 	String summary_default() const override {
 		const int64_t count = candidates().size();
@@ -50,16 +58,6 @@ class TWPlayRandomSoundAction : public TWMachineAction {
 		}
 	}
 };
-
-LocalVector<AudioStream *> TWPlayRandomSoundAction::candidates() const {
-	LocalVector<AudioStream *> found;
-	for (int64_t i = 0; i < sounds.size(); i++) {
-		if (AudioStream *sound = Object::cast_to<AudioStream>(object_in(sounds[i]))) {
-			found.push_back(sound);
-		}
-	}
-	return found;
-}
 
 static AudioStream *pick(Work<TWPlayRandomSoundAction> &work) {
 	const LocalVector<AudioStream *> candidates = work->candidates();

@@ -1,6 +1,7 @@
 #include "base/beside.hpp"
 #include "kind/kind.hpp"
 #include "toolbox/nodes/claims.hpp"
+#include "toolbox/nodes/find_node.hpp"
 
 #include <godot_cpp/classes/character_body3d.hpp>
 #include <godot_cpp/classes/time.hpp>
@@ -126,15 +127,8 @@ static Motion land(const TWHeadBobAction &settings, Gait &gait, bool on_floor, d
 }
 
 static const CharacterBody3D *walker_of(const Work<TWHeadBobAction> &work, const Node *bobbing) {
-	if (!work->body_path.is_empty()) {
-		return work.node<CharacterBody3D>(work->body_path);
-	}
-	for (const Node *above = bobbing->get_parent(); above; above = above->get_parent()) {
-		if (const CharacterBody3D *body = Object::cast_to<CharacterBody3D>(above)) {
-			return body;
-		}
-	}
-	return nullptr;
+	return work->body_path.is_empty() ? first_above<CharacterBody3D>(bobbing->get_parent())
+									  : work.node<CharacterBody3D>(work->body_path);
 }
 
 static void bob(Work<TWHeadBobAction> &work, double delta) {

@@ -3,7 +3,6 @@
 #include "kind/kind.hpp"
 #include "toolbox/gameplay/items.hpp"
 #include "toolbox/motion/facing.hpp"
-#include "toolbox/motion/heading.hpp"
 #include "toolbox/nodes/add_child.hpp"
 #include "toolbox/nodes/dimensions.hpp"
 #include "toolbox/nodes/find_node.hpp"
@@ -109,13 +108,11 @@ static Vector2 way_ahead(const Node2D &character) {
 		const bool left = std::abs(way) > 0.001 ? way < 0 : faces_left(&character);
 		return left ? Vector2(-1, 0) : Vector2(1, 0);
 	}
-	return is_vector(moved)
-			? as_vector2(moved)
-			: Vector2::from_angle(real_t(heading_2d(character) + (faces_left(&character) ? Math::PI : 0)));
+	return is_vector(moved) ? as_vector2(moved) : way_ahead_of(character);
 }
 
 static Vector3 way_ahead(const Node3D &character) {
-	return -character.get_global_basis().get_column(2);
+	return way_ahead_of(character);
 }
 
 static Vector3 in_own_frame(const Node2D &character, const Vector2 &direction) {

@@ -46,9 +46,7 @@ public:
 	}
 
 protected:
-	static void _bind_methods() {
-		ClassDB::bind_method(D_METHOD("choose", "what", "fps"), &TWRunWhenUnfocusedWatcher::choose);
-	}
+	static void _bind_methods() { TW_BIND(choose, "what", "fps"); }
 
 	void _notification(int p_what) {
 		if (p_what == NOTIFICATION_APPLICATION_FOCUS_OUT && !is_unfocused) {

@@ -1,6 +1,5 @@
-#include "class_search.hpp"
-
 #include "kind/kind.hpp"
+#include "toolbox/nodes/class_search.hpp"
 
 using namespace godot;
 
@@ -19,44 +18,26 @@ class TWEmitParticlesAction : public TWMachineAction {
 	}
 
 	TW_WARNING(_warn_emit, TWMachineBase *m, int32_t index, int32_t which, Node *node) {
-		static constexpr Warning none_found = {
-			"Emit Particles on {machine}: there is no particles node on {node} or under it. Add a GPUParticles2D, CPUParticles2D or a 3D one, or pick it under Particles."
-		};
-		static constexpr Warning no_particles = {
-			"Emit Particles on {machine}: {node} is not a particles node, so nothing was emitted. Pick a GPUParticles or CPUParticles node under Particles."
-		};
 		if (which == NONE_FOUND) {
 			const Node *target = m ? worked_on_by(m) : nullptr;
-			report_warning(none_found, m, index, { { "node", target ? Variant(target) : Variant("the node") } });
+			report_warning(
+					"Emit Particles on {machine}: there is no particles node on {node} or under it. Add a GPUParticles2D, CPUParticles2D or a 3D one, or pick it under Particles.",
+					m, index, { { "node", target ? Variant(target) : Variant("the node") } });
 		} else {
-			report_warning(no_particles, m, index, { { "node", node ? Variant(node) : Variant("the node picked") } });
+			report_warning(
+					"Emit Particles on {machine}: {node} is not a particles node, so nothing was emitted. Pick a GPUParticles or CPUParticles node under Particles.",
+					m, index, { { "node", node ? Variant(node) : Variant("the node picked") } });
 		}
 	}
 };
 
-// They have no base in common. Under a node they are looked for in this order, however deep each lies.
-static constexpr const char *particle_classes[] = { "GPUParticles3D", "CPUParticles3D", "GPUParticles2D",
-	"CPUParticles2D" };
-
-static Node *particles_at(Node *node, bool or_below) {
-	for (const char *kind : particle_classes) {
-		if (node && node->is_class(kind)) {
-			return node;
-		}
-	}
-	for (const char *kind : particle_classes) {
-		if (Node *found = or_below ? self_or_first_below(node, kind) : nullptr) {
-			return found;
-		}
-	}
-	return nullptr;
-}
-
 static void emit(Work<TWEmitParticlesAction> &work) {
 	const bool is_picked = !work->particles_path.is_empty();
 	Node *node = work.node(work->particles_path);
-	Node *particles = particles_at(node, !is_picked);
-	if (!particles) {
+	// They have no base in common.
+	Node *particles =
+			self_or_first_below(node, { "GPUParticles3D", "CPUParticles3D", "GPUParticles2D", "CPUParticles2D" });
+	if (!particles || (is_picked && particles != node)) {
 		return TW_WARN(work, _warn_emit, is_picked ? NO_PARTICLES : NONE_FOUND, is_picked ? node : nullptr);
 	}
 	if (work->emitting && work->restart) {

@@ -12,13 +12,10 @@ Node *godot::camera_with_environment(const Node *node) {
 	return camera && camera->get_environment().is_valid() ? camera : nullptr;
 }
 
-Ref<Environment> godot::environment_of(const Node *holder) {
-	return holder->get(TW_NAME("environment"));
-}
-
 Ref<Environment> godot::own_environment_of(Node *holder) {
 	const StringName &mark = TW_NAME("_tarnwick_own_environment");
-	const Ref<Environment> own = own_resource(holder, TW_NAME("environment"), environment_of(holder), mark);
+	const Ref<Environment> own =
+			own_resource(holder, TW_NAME("environment"), holder->get(TW_NAME("environment")), mark);
 	// Scripts look for it on the holder. Only the one on the copy still tells when the holder was given another.
 	if (own.is_valid()) {
 		mark_for(holder, holder, mark);

@@ -9,9 +9,7 @@ namespace godot {
 
 // The current 3D camera where the node is shown, if it has one.
 Node *camera_with_environment(const Node *node);
-// Null for a holder without one.
-Ref<Environment> environment_of(const Node *holder);
-// The holder's own copy, so that the project's file is never changed.
+// The holder's own copy, so that the project's file is never changed. Null for a holder without one.
 Ref<Environment> own_environment_of(Node *holder);
 
 } // namespace godot

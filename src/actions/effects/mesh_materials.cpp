@@ -1,9 +1,8 @@
 #include "mesh_materials.hpp"
 
-#include "class_search.hpp"
-
 #include "base/name.hpp"
 #include "toolbox/nodes/claims.hpp"
+#include "toolbox/nodes/class_search.hpp"
 #include "toolbox/nodes/own_resource.hpp"
 
 #include <godot_cpp/classes/csg_primitive3d.hpp>

@@ -1,8 +1,9 @@
-#include "class_search.hpp"
 #include "environments.hpp"
 
 #include "kind/kind.hpp"
 #include "toolbox/nodes/cameras.hpp"
+#include "toolbox/nodes/class_search.hpp"
+#include "toolbox/nodes/find_node.hpp"
 #include "toolbox/nodes/property_tween.hpp"
 
 using namespace godot;
@@ -32,11 +33,6 @@ class TWScreenEffectAction : public TWMachineAction {
 	}
 };
 
-static Node *scene_node_of_class(SceneTree *tree, const char *kind) {
-	Node *scene = tree->get_current_scene();
-	return self_or_first_below(scene ? scene : tree->get_root(), kind);
-}
-
 static void change(Work<TWScreenEffectAction> &work, Object *screen, const char *property, const Variant &goal) {
 	Pace pace = { work->over_seconds };
 	pace.known_as = "tarnwick_environment_tween_";
@@ -44,7 +40,7 @@ static void change(Work<TWScreenEffectAction> &work, Object *screen, const char 
 }
 
 static void tint(Work<TWScreenEffectAction> &work, SceneTree *tree) {
-	Node *canvas = scene_node_of_class(tree, "CanvasModulate");
+	Node *canvas = self_or_first_below(scene_or_root(tree), { "CanvasModulate" });
 	if (!canvas) {
 		return TW_GIVE_UP(work, _warn_screen);
 	}
@@ -53,7 +49,7 @@ static void tint(Work<TWScreenEffectAction> &work, SceneTree *tree) {
 
 static void adjust(Work<TWScreenEffectAction> &work, SceneTree *tree, const char *property) {
 	Node *camera = camera_with_environment(work.machine);
-	Node *holder = camera ? camera : scene_node_of_class(tree, "WorldEnvironment");
+	Node *holder = camera ? camera : self_or_first_below(scene_or_root(tree), { "WorldEnvironment" });
 	const Ref<Environment> environment = holder ? own_environment_of(holder) : Ref<Environment>();
 	if (environment.is_null()) {
 		return TW_GIVE_UP(work, _warn_screen);
@@ -71,15 +67,13 @@ static void start(Work<TWScreenEffectAction> &work) {
 	if (!tree) {
 		return TW_GIVE_UP(work, _warn_screen);
 	}
-	switch (work->effect) {
-		case TWScreenEffectAction::BRIGHTNESS:
-			return adjust(work, tree, "adjustment_brightness");
-		case TWScreenEffectAction::CONTRAST:
-			return adjust(work, tree, "adjustment_contrast");
-		case TWScreenEffectAction::SATURATION:
-			return adjust(work, tree, "adjustment_saturation");
-		case TWScreenEffectAction::TINT:
-			return tint(work, tree);
+	static constexpr const char *const adjustments[] = { "adjustment_brightness", "adjustment_contrast",
+		"adjustment_saturation" };
+	if (work->effect == TWScreenEffectAction::TINT) {
+		return tint(work, tree);
+	}
+	if (work->effect >= 0 && work->effect < TWScreenEffectAction::TINT) {
+		return adjust(work, tree, adjustments[work->effect]);
 	}
 	work.finish();
 }

@@ -1,6 +1,7 @@
-#include "class_search.hpp"
 #include "environments.hpp"
 #include "fade_settings.hpp"
+
+#include "toolbox/nodes/class_search.hpp"
 
 #include <godot_cpp/classes/camera3d.hpp>
 #include <godot_cpp/classes/world_environment.hpp>
@@ -80,8 +81,8 @@ static Node *shown_holder(Work<TWSetEnvironmentAction> &work) {
 		return nullptr;
 	}
 	Node *holder = camera_with_environment(work.machine);
-	holder = holder ? holder : self_or_first_below(tree->get_current_scene(), "WorldEnvironment");
-	return holder ? holder : self_or_first_below(tree->get_root(), "WorldEnvironment");
+	holder = holder ? holder : self_or_first_below(tree->get_current_scene(), { "WorldEnvironment" });
+	return holder ? holder : self_or_first_below(tree->get_root(), { "WorldEnvironment" });
 }
 
 // A value shows only once its feature is on. A glow that was off begins from nothing.

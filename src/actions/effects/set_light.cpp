@@ -26,7 +26,25 @@ class TWSetLightAction : public FadingAction {
 	double light_range = 3;
 	bool shadow_enabled = true;
 
-	String summary_default() const override;
+	String summary_default() const override {
+		const String light = name_in_line(light_path, "the light");
+		const String fade = over_seconds(duration);
+		switch (property) {
+			case COLOR:
+				return vformat("Set %s's colour to %s%s", light, said(color), fade);
+			case ENERGY:
+				return vformat("Set %s's energy to %s%s", light, number(energy), fade);
+			case RANGE:
+				return vformat("Set %s's range to %s%s", light, number(light_range), fade);
+			case SHADOW_ENABLED:
+				return vformat("%s shadows for %s", shadow_enabled ? "Turn on" : "Turn off", light);
+			default:
+				return vformat(enabled == TOGGLE ? "Switch %s on or off%s"
+								: enabled == OFF ? "Switch off %s%s"
+												 : "Switch on %s%s",
+						light, fade);
+		}
+	}
 	bool finishes_as_it_starts_default() const override {
 		return property == SHADOW_ENABLED || FadingAction::finishes_as_it_starts_default();
 	}
@@ -55,26 +73,6 @@ class TWSetLightAction : public FadingAction {
 				{ { "light", light }, { "class", light ? light->get_class() : String() } });
 	}
 };
-
-String TWSetLightAction::summary_default() const {
-	const String light = name_in_line(light_path, "the light");
-	const String fade = over_seconds(duration);
-	switch (property) {
-		case COLOR:
-			return vformat("Set %s's colour to %s%s", light, said(color), fade);
-		case ENERGY:
-			return vformat("Set %s's energy to %s%s", light, number(energy), fade);
-		case RANGE:
-			return vformat("Set %s's range to %s%s", light, number(light_range), fade);
-		case SHADOW_ENABLED:
-			return vformat("%s shadows for %s", shadow_enabled ? "Turn on" : "Turn off", light);
-		default:
-			return vformat(enabled == TOGGLE ? "Switch %s on or off%s"
-							: enabled == OFF ? "Switch off %s%s"
-											 : "Switch on %s%s",
-					light, fade);
-	}
-}
 
 StringName TWSetLightAction::setting_for(Node *light, int64_t which) {
 	const bool is_flat = Object::cast_to<Light2D>(light);

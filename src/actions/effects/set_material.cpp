@@ -1,8 +1,8 @@
-#include "class_search.hpp"
 #include "mesh_materials.hpp"
 
 #include "kind/kind.hpp"
 #include "toolbox/nodes/claims.hpp"
+#include "toolbox/nodes/class_search.hpp"
 
 #include <godot_cpp/classes/canvas_item.hpp>
 #include <godot_cpp/classes/shader.hpp>

@@ -2,6 +2,7 @@
 
 #include "base/beside.hpp"
 #include "base/late_call.hpp"
+#include "design/stored.hpp"
 #include "kind/class_order.hpp"
 #include "toolbox/nodes/add_child.hpp"
 
@@ -106,9 +107,9 @@ TWDebugDrawings2D *TWDebugDrawings2D::around(Node *p_node) {
 }
 
 void TWDebugDrawings2D::_bind_methods() {
-	ClassDB::bind_method(D_METHOD("add", "lines", "colour", "seconds"), &TWDebugDrawings2D::add);
-	ClassDB::bind_method(D_METHOD("set_drawn", "value"), &TWDebugDrawings2D::set_drawn);
-	ClassDB::bind_method(D_METHOD("get_drawn"), &TWDebugDrawings2D::get_drawn);
+	TW_BIND(add, "lines", "colour", "seconds");
+	TW_BIND(set_drawn, "value");
+	TW_BIND(get_drawn);
 	ADD_PROPERTY(PropertyInfo(Variant::ARRAY, "drawn", PROPERTY_HINT_NONE, "", PROPERTY_USAGE_NONE), "set_drawn",
 			"get_drawn");
 }
@@ -178,9 +179,9 @@ TWDebugDrawings3D *TWDebugDrawings3D::around(Node *p_node) {
 }
 
 void TWDebugDrawings3D::_bind_methods() {
-	ClassDB::bind_method(D_METHOD("add", "lines", "colour", "seconds"), &TWDebugDrawings3D::add);
-	ClassDB::bind_method(D_METHOD("set_drawn", "value"), &TWDebugDrawings3D::set_drawn);
-	ClassDB::bind_method(D_METHOD("get_drawn"), &TWDebugDrawings3D::get_drawn);
+	TW_BIND(add, "lines", "colour", "seconds");
+	TW_BIND(set_drawn, "value");
+	TW_BIND(get_drawn);
 	ADD_PROPERTY(PropertyInfo(Variant::ARRAY, "drawn", PROPERTY_HINT_NONE, "", PROPERTY_USAGE_NONE), "set_drawn",
 			"get_drawn");
 }

@@ -3,7 +3,6 @@
 
 #include "kind/kind.hpp"
 #include "toolbox/motion/facing.hpp"
-#include "toolbox/motion/heading.hpp"
 
 #include <godot_cpp/classes/audio_stream.hpp>
 #include <godot_cpp/classes/packed_scene.hpp>

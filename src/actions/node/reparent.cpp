@@ -1,5 +1,6 @@
 #include "kind/kind.hpp"
 #include "toolbox/nodes/add_child.hpp"
+#include "toolbox/nodes/find_node.hpp"
 #include "toolbox/physics/changes.hpp"
 
 using namespace godot;
@@ -35,22 +36,11 @@ class TWReparentAction : public TWMachineAction {
 	}
 };
 
-// The scene being played, or else the one that the machine is in.
-static Node *scene_around(const Work<TWReparentAction> &work) {
-	const SceneTree *tree = work.tree();
-	if (!tree || tree->get_current_scene()) {
-		return tree ? tree->get_current_scene() : nullptr;
-	}
-	Node *top = work.machine;
-	while (top && top->get_parent() != tree->get_root()) {
-		top = top->get_parent();
-	}
-	return top;
-}
-
 static void move(Work<TWReparentAction> &work) {
 	Node *node = work.node(work->node_path);
-	Node *parent = work->new_parent_path.is_empty() ? scene_around(work) : work.node(work->new_parent_path);
+	Node *parent = !work->new_parent_path.is_empty() ? work.node(work->new_parent_path)
+			: work.tree()							 ? scene_around(work.machine)
+													 : nullptr;
 	if (!node || !parent) {
 		return TW_GIVE_UP(work, _warn_reparent, node ? NO_PARENT : NO_NODE, node, nullptr);
 	}

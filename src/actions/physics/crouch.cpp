@@ -128,8 +128,6 @@ static void shrink(Work<TWCrouchAction> &work) {
 		Claim(shape_node, TW_NAME("position"), place_lowered(shape_node, real_t(lowered))) };
 }
 
-static void start(Work<TWCrouchAction> &) {}
-
 static void stand_up(TWCrouchAction::Memory &own) {
 	own.lost = 0;
 	const std::vector<Claim> claims = std::exchange(own.claims, {});
@@ -183,7 +181,7 @@ static void leave(Work<TWCrouchAction> &work) {
 }
 
 TW_DESCRIBE(TWCrouchAction) {
-	kind.does_once<start>();
+	kind.does_once<nothing_yet>();
 	kind.update<look_overhead>();
 	kind.exit<leave>();
 

@@ -2,6 +2,7 @@
 #include "character_move.hpp"
 #include "toolbox/input/input.hpp"
 #include "toolbox/motion/facing.hpp"
+#include "toolbox/motion/walking.hpp"
 
 #include <godot_cpp/classes/kinematic_collision2d.hpp>
 #include <godot_cpp/classes/kinematic_collision3d.hpp>
@@ -94,14 +95,6 @@ static double speed_limit(const TWDriveAction &drive, const Controls &controls) 
 	return controls.throttle < 0 ? drive.top_speed / 2 : drive.top_speed;
 }
 
-static Vector3 along_ground(const Vector3 &vector) {
-	return Vector3(vector.x, 0, vector.z);
-}
-
-static Vector3 ahead_of(const Node3D &car) {
-	return -car.get_global_basis().get_column(2);
-}
-
 // The engine's own car, which rolls on its wheels.
 
 static void set_grip(const TWDriveAction &drive, const VehicleBody3D &car, bool is_handbrake_pulled) {
@@ -123,7 +116,7 @@ static void set_grip(const TWDriveAction &drive, const VehicleBody3D &car, bool 
 static Ride drive_vehicle(const TWDriveAction &drive, VehicleBody3D &car, const Controls &controls, double delta) {
 	// Slower than this it counts as standing.
 	constexpr double a_crawl = 0.5;
-	const Vector3 ahead = ahead_of(car);
+	const Vector3 ahead = way_ahead_of(car);
 	const Vector3 velocity = car.get_linear_velocity();
 	const double speed = velocity.dot(ahead);
 
@@ -141,8 +134,8 @@ static Ride drive_vehicle(const TWDriveAction &drive, VehicleBody3D &car, const 
 	car.set_steering(float(steered(car.get_steering(), controls.steering, drive.steering_degrees, delta)));
 	set_grip(drive, car, is_handbrake_pulled);
 
-	const Vector3 travel = along_ground(velocity);
-	const Vector3 heading = along_ground(ahead);
+	const Vector3 travel = walked(velocity);
+	const Vector3 heading = walked(ahead);
 	const double ground_speed = travel.length();
 	const double before = car.get_meta(TW_NAME("tarnwick_driving_last_speed"), ground_speed);
 	car.set_meta(TW_NAME("tarnwick_driving_last_speed"), ground_speed);
@@ -158,20 +151,15 @@ static Vector2 heading_of(const CharacterBody2D &car) {
 }
 
 static Vector3 heading_of(const CharacterBody3D &car) {
-	return unit_along(along_ground(ahead_of(car)));
-}
-
-// Seen from above, all of it is.
-static Vector2 along_ground(const Vector2 &vector) {
-	return vector;
+	return unit_along(walked(way_ahead_of(car)));
 }
 
 // A car that something else has stopped or knocked about drives on as it really moves.
 template <class Car>
 static double speed_now(Car &car) {
-	const VectorOf<Car> moving = along_ground(car.get_velocity());
+	const VectorOf<Car> moving = walked(car.get_velocity());
 	const Variant left_moving = car.get_meta(TW_NAME("tarnwick_driving_left_moving"), moving);
-	if (along_ground(as_vector_of(car, left_moving)).is_equal_approx(moving)) {
+	if (walked(as_vector_of(car, left_moving)).is_equal_approx(moving)) {
 		// One that nobody has moved since stands, and only its velocity doesn't know.
 		return is_walked(car) ? double(car.get_meta(TW_NAME("tarnwick_driving_speed"), 0.0)) : 0.0;
 	}
@@ -206,7 +194,7 @@ static Vector2 as_wall(const Vector2 &normal) {
 
 // Zero for ground that can be driven on.
 static Vector3 as_wall(const Vector3 &normal) {
-	const Vector3 level = along_ground(normal);
+	const Vector3 level = walked(normal);
 	return normal.y >= 0.7f || level.is_zero_approx() ? Vector3() : level.normalized();
 }
 
@@ -258,7 +246,7 @@ static Ride move_car(const Work<TWDriveAction> &work, CharacterBody3D &car, cons
 	car.set_velocity(travel * real_t(ride.speed) + Vector3(0, car.get_velocity().y, 0));
 	work.machine->move_character(&car, true, 0.0, delta);
 
-	const Vector3 left = hit_walls(car, along_ground(travel), ride);
+	const Vector3 left = hit_walls(car, walked(travel), ride);
 	if (ride.impact > 0 && left.length() > 0.1) {
 		travel = unit_along(left) * real_t(SIGN(ride.speed));
 	}
@@ -296,9 +284,6 @@ static void tell(const Work<TWDriveAction> &work, const Ride &ride) {
 	work.store(work->store_slide_in, ride.slide);
 }
 
-// It drives from the first physics frame on, and holds no state up.
-static void get_in(Work<TWDriveAction> &) {}
-
 static void drive_on(Work<TWDriveAction> &work, double delta) {
 	Node *node = work.node(work->body_path);
 	VehicleBody3D *vehicle = Object::cast_to<VehicleBody3D>(node);
@@ -331,7 +316,7 @@ TW_DESCRIBE(TWDriveAction) {
 	const char *share = "0,1,0.01,hide_slider";
 	const char *factor = "0,10,0.01,or_greater,hide_slider";
 
-	kind.does_once<get_in>();
+	kind.does_once<nothing_yet>();
 	kind.update<drive_on>();
 	kind.exit<get_out>();
 

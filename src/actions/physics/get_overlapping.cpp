@@ -46,23 +46,16 @@ struct ScriptedArea {
 	Variant node;
 
 	bool is_monitoring() const { return object_in(node)->get(TW_NAME("monitoring")).booleanize(); }
-
-	Array ask(const StringName &method) const {
-		Object *asked = object_in(node);
-		return asked && asked->has_method(method) ? Array(asked->call(method)) : Array();
-	}
 };
 
 bool is_known_empty(const ScriptedArea &, bool) {
 	return false;
 }
 
-Array bodies_in(const ScriptedArea &area) {
-	return area.ask(TW_NAME("get_overlapping_bodies"));
-}
-
-Array areas_in(const ScriptedArea &area) {
-	return area.ask(TW_NAME("get_overlapping_areas"));
+Array occupants_of(const ScriptedArea &area, bool wants_areas) {
+	Object *asked = object_in(area.node);
+	const StringName &method = wants_areas ? TW_NAME("get_overlapping_areas") : TW_NAME("get_overlapping_bodies");
+	return asked && asked->has_method(method) ? Array(asked->call(method)) : Array();
 }
 
 } // namespace
@@ -87,9 +80,9 @@ static Array found_in(const Asking &work, Node *node) {
 		if (is_known_empty(area, work->include_areas)) {
 			return;
 		}
-		add_members(bodies_in(area), work->only_group, found);
+		add_members(occupants_of(area, false), work->only_group, found);
 		if (work->include_areas) {
-			add_members(areas_in(area), work->only_group, found);
+			add_members(occupants_of(area, true), work->only_group, found);
 		}
 	};
 	if (with_2d_or_3d<Area2D, Area3D>(node, list)) {

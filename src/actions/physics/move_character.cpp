@@ -328,10 +328,6 @@ static bool walk_on(const Work<TWMoveCharacterAction> &work, Body &body, double 
 	return arrived;
 }
 
-static void start(Work<TWMoveCharacterAction> &work) {
-	work.own() = {};
-}
-
 static void go_on(Work<TWMoveCharacterAction> &work, double delta) {
 	Node *node = work.node(work->body_path);
 	if (node && !node->is_inside_tree()) {
@@ -353,7 +349,7 @@ TW_DESCRIBE(TWMoveCharacterAction) {
 	const auto has_speed = [](const TWMoveCharacterAction &walk) { return walk.heading != A_VELOCITY; };
 	const auto does_fall = [](const TWMoveCharacterAction &walk) { return walk.falls; };
 
-	kind.does_once<start>();
+	kind.does_once<nothing_yet>();
 	kind.update<go_on>();
 
 	TW_SETTING(body_path, "The character body to move. Leave empty for Self, the node this Machine works on.");

@@ -48,10 +48,6 @@ class TWSwimAction : public TWMachineAction {
 	TW_BOUND(static StringName, was_gravity) { return weight_out_of_water_key(); }
 };
 
-static void start(Work<TWSwimAction> &work) {
-	work.own() = {};
-}
-
 static void get_dry(const Work<TWSwimAction> &work) {
 	work.own().is_in_water = false;
 	work.own().swimming.end();
@@ -116,7 +112,7 @@ static void leave(Work<TWSwimAction> &work) {
 }
 
 TW_DESCRIBE(TWSwimAction) {
-	kind.does_once<start>();
+	kind.does_once<nothing_yet>();
 	kind.update<go_on>();
 	kind.exit<leave>();
 

@@ -42,10 +42,6 @@ class TWWallClingAction : public TWMachineAction {
 	}
 };
 
-static void start(Work<TWWallClingAction> &work) {
-	work.own() = {};
-}
-
 template <class Body>
 static bool may_cling(const Work<TWWallClingAction> &work, const Body &body, double delta) {
 	auto &own = work.own();
@@ -105,7 +101,7 @@ static void go_on(Work<TWWallClingAction> &work, double delta) {
 }
 
 TW_DESCRIBE(TWWallClingAction) {
-	kind.does_once<start>();
+	kind.does_once<nothing_yet>();
 	kind.update<go_on>();
 
 	TW_SETTING(body_path, "The character body to catch. Leave empty for Self, the node this Machine works on.");

@@ -29,7 +29,23 @@ class TWBuildDungeonAction : public TWMachineAction {
 	NodePath player_path;
 	StringName built_event;
 
-	String summary_default() const override;
+	String summary_default() const override {
+		PackedStringArray extras;
+		for (const auto &[room, words] : { std::pair(&boss_room, "a boss"), std::pair(&treasure_room, "treasure"),
+					 std::pair(&shop_room, "a shop"), std::pair(&secret_room, "a secret room") }) {
+			if (room->is_valid()) {
+				extras.push_back(words);
+			}
+		}
+		String floor = vformat("a floor of %d fight rooms", fight_room_count);
+		if (!extras.is_empty()) {
+			floor += " with " + String(", ").join(extras);
+		}
+		const String seed = floor_seed != 0 ? vformat(" from seed %d", floor_seed) : String();
+		const int64_t names = player_path.get_name_count();
+		return names == 0 ? vformat("Build %s%s", floor, seed)
+						  : vformat("Build %s%s, %s starting in it", floor, seed, player_path.get_name(names - 1));
+	}
 	bool finishes_as_it_starts_default() const override { return true; }
 
 	TW_WARNING(_warn_dungeon, TWMachineBase *m, int32_t index, int32_t which, const Variant &about) {
@@ -50,24 +66,6 @@ class TWBuildDungeonAction : public TWMachineAction {
 									   : String("Player points at nothing") } });
 	}
 };
-
-String TWBuildDungeonAction::summary_default() const {
-	PackedStringArray extras;
-	for (const auto &[room, words] : { std::pair(&boss_room, "a boss"), std::pair(&treasure_room, "treasure"),
-				 std::pair(&shop_room, "a shop"), std::pair(&secret_room, "a secret room") }) {
-		if (room->is_valid()) {
-			extras.push_back(words);
-		}
-	}
-	String floor = vformat("a floor of %d fight rooms", fight_room_count);
-	if (!extras.is_empty()) {
-		floor += " with " + String(", ").join(extras);
-	}
-	const String seed = floor_seed != 0 ? vformat(" from seed %d", floor_seed) : String();
-	const int64_t names = player_path.get_name_count();
-	return names == 0 ? vformat("Build %s%s", floor, seed)
-					  : vformat("Build %s%s, %s starting in it", floor, seed, player_path.get_name(names - 1));
-}
 
 namespace {
 

@@ -1,4 +1,5 @@
 #include "kind/kind.hpp"
+#include "toolbox/nodes/find_node.hpp"
 
 using namespace godot;
 
@@ -33,23 +34,11 @@ class TWGetSceneAction : public TWMachineAction {
 	}
 };
 
-// A game that puts its scenes under the root by itself has no current one.
-static Node *running_scene(SceneTree *tree, Node *inside) {
-	if (Node *current = tree->get_current_scene()) {
-		return current;
-	}
-	while (inside->get_parent() != tree->get_root()) {
-		inside = inside->get_parent();
-	}
-	return inside;
-}
-
 static void get_scene(Work<TWGetSceneAction> &work) {
-	SceneTree *tree = work.tree();
-	if (work->store_in.is_empty() || !tree) {
+	if (work->store_in.is_empty() || !work.tree()) {
 		return TW_WARN(work, _warn_get_scene, work->store_in.is_empty() ? NO_VARIABLE : NOT_IN_THE_GAME, Variant());
 	}
-	Node *scene = running_scene(tree, work.machine);
+	Node *scene = scene_around(work.machine);
 	const String text = work->what == TWGetSceneAction::NAME ? String(scene->get_name()) : scene->get_scene_file_path();
 	if (text.is_empty()) {
 		TW_WARN(work, _warn_get_scene, NEVER_SAVED, scene);

@@ -23,7 +23,24 @@ class TWSaveGameAction : public TWMachineAction {
 	StringName worked_event;
 	StringName failed_event;
 
-	String summary_default() const override;
+	String summary_default() const override {
+		const String names =
+				variables.is_empty() ? String("every variable") : String(", ").join(PackedStringArray(variables));
+		switch (what) {
+			case LOAD:
+				return vformat("Load %s from %s", names, slot);
+			case DELETE:
+				return vformat("Delete %s", slot);
+			case EXISTS:
+				return vformat("Is there a %s?", slot);
+			case SAVE_THE_SCENE:
+				return vformat("Save the scene to %s", slot);
+			case LOAD_THE_SCENE:
+				return vformat("Load the scene from %s", slot);
+			default:
+				return vformat("Save %s to %s", names, slot);
+		}
+	}
 	PackedStringArray variables_read_default() const override {
 		return what == SAVE ? PackedStringArray(variables) : PackedStringArray();
 	}
@@ -40,25 +57,6 @@ class TWSaveGameAction : public TWMachineAction {
 	TW_BOUND(static bool, _holds_an_object, const Variant &value) { return holds_an_object(value); }
 	TW_BOUND(static String, folder) { return save_folder; }
 };
-
-String TWSaveGameAction::summary_default() const {
-	const String names =
-			variables.is_empty() ? String("every variable") : String(", ").join(PackedStringArray(variables));
-	switch (what) {
-		case LOAD:
-			return vformat("Load %s from %s", names, slot);
-		case DELETE:
-			return vformat("Delete %s", slot);
-		case EXISTS:
-			return vformat("Is there a %s?", slot);
-		case SAVE_THE_SCENE:
-			return vformat("Save the scene to %s", slot);
-		case LOAD_THE_SCENE:
-			return vformat("Load the scene from %s", slot);
-		default:
-			return vformat("Save %s to %s", names, slot);
-	}
-}
 
 struct SlotFiles {
 	String values;

@@ -26,15 +26,34 @@ class TWSystemAction : public TWMachineAction {
 	StringName store_time_in;
 	StringName store_extra_in;
 
-	String summary_default() const override;
+	String summary_default() const override {
+		static constexpr const char *folders[] = { "the game", "Documents", "the Desktop", "Downloads",
+			"the game's save folder" };
+		switch (ask) {
+			case OPEN_WEB_PAGE:
+				return vformat("Open %s", name_or(text, "a web page"));
+			case COPY_TEXT:
+				return vformat("Copy \"%s\"", text);
+			case PASTE_TEXT:
+				return vformat("%s = the text copied", store_in);
+			case OS_NAME:
+				return vformat("%s = what the game runs on", store_in);
+			case OPEN_A_FILE:
+				return vformat("Open %s with the computer's own program",
+						text.is_empty() ? String("a file") : text.get_file());
+			case WHERE_A_FOLDER_IS:
+				return folder >= 0 && folder <= USER_DATA ? vformat("%s = where %s is", store_in, folders[folder])
+														  : String();
+			default:
+				return vformat("%s = today's date", store_in);
+		}
+	}
 
 	TW_WARNING(_warn_system, TWMachineBase *m, int32_t index, int32_t which, const String &place) {
-		static constexpr Warning no_page = {
-			"System on {machine}: there is no web page to open. Give its address under Text, such as https://example.com."
-		};
-		static constexpr Warning nothing_there = { "System: there is nothing to open at {place}." };
-		report_warning(
-				which == NO_PAGE ? no_page : nothing_there, m, index, { { "place", name_or(place, "an empty path") } });
+		report_warning(which == NO_PAGE
+						? "System on {machine}: there is no web page to open. Give its address under Text, such as https://example.com."
+						: "System: there is nothing to open at {place}.",
+				m, index, { { "place", name_or(place, "an empty path") } });
 	}
 
 	TW_BOUND(static String, folder_path, int64_t which);
@@ -49,29 +68,6 @@ class TWSystemAction : public TWMachineAction {
 		return name == "Windows" || name == "Android" || name == "iOS" ? name.to_lower() : String("linux");
 	}
 };
-
-String TWSystemAction::summary_default() const {
-	static constexpr const char *folders[] = { "the game", "Documents", "the Desktop", "Downloads",
-		"the game's save folder" };
-	switch (ask) {
-		case OPEN_WEB_PAGE:
-			return vformat("Open %s", name_or(text, "a web page"));
-		case COPY_TEXT:
-			return vformat("Copy \"%s\"", text);
-		case PASTE_TEXT:
-			return vformat("%s = the text copied", store_in);
-		case OS_NAME:
-			return vformat("%s = what the game runs on", store_in);
-		case OPEN_A_FILE:
-			return vformat(
-					"Open %s with the computer's own program", text.is_empty() ? String("a file") : text.get_file());
-		case WHERE_A_FOLDER_IS:
-			return folder >= 0 && folder <= USER_DATA ? vformat("%s = where %s is", store_in, folders[folder])
-													  : String();
-		default:
-			return vformat("%s = today's date", store_in);
-	}
-}
 
 // Where a player would say it is: not inside its application bundle.
 static String folder_of_the_game() {

@@ -1,7 +1,7 @@
 #include "sides.hpp"
 
 #include "kind/kind.hpp"
-#include "toolbox/motion/ground_speed.hpp"
+#include "toolbox/motion/body.hpp"
 #include "toolbox/nodes/animation_players.hpp"
 #include "toolbox/nodes/pause.hpp"
 #include "toolbox/nodes/signals.hpp"

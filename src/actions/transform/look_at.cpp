@@ -3,7 +3,7 @@
 #include "base/node_paths.hpp"
 #include "kind/kind.hpp"
 #include "toolbox/input/pointer.hpp"
-#include "toolbox/motion/heading.hpp"
+#include "toolbox/motion/facing.hpp"
 #include "toolbox/nodes/cameras.hpp"
 #include "toolbox/nodes/claims.hpp"
 

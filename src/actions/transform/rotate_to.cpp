@@ -1,7 +1,7 @@
 #include "glide.hpp"
 
 #include "kind/kind.hpp"
-#include "toolbox/motion/heading.hpp"
+#include "toolbox/motion/facing.hpp"
 #include "toolbox/nodes/claims.hpp"
 
 using namespace godot;

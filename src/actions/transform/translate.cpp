@@ -3,7 +3,6 @@
 #include "kind/kind.hpp"
 #include "toolbox/motion/body.hpp"
 #include "toolbox/motion/facing.hpp"
-#include "toolbox/motion/heading.hpp"
 #include "toolbox/physics/changes.hpp"
 
 #include <godot_cpp/classes/control.hpp>
@@ -42,14 +41,6 @@ class TWTranslateAction : public TWMachineAction {
 	}
 };
 
-static Vector2 forward_of(const Node2D &node) {
-	return Vector2::from_angle(real_t(heading_2d(node))) * (faces_left(&node) ? -1 : 1);
-}
-
-static Vector3 forward_of(const Node3D &node) {
-	return -node.get_global_basis().get_column(2);
-}
-
 template <typename V>
 static V velocity_along(const V &direction, double speed) {
 	const V velocity = unit_along(direction) * real_t(speed);
@@ -62,7 +53,7 @@ static void move(Work<TWTranslateAction> &work, N &node, double delta) {
 	using RigidBody = std::conditional_t<is_flat<N>, RigidBody2D, RigidBody3D>;
 	using Character = std::conditional_t<is_flat<N>, CharacterBody2D, CharacterBody3D>;
 	const VectorOf<N> velocity = velocity_along(
-			work->way == TWTranslateAction::FORWARD ? forward_of(node) : as_vector_of(node, work->direction),
+			work->way == TWTranslateAction::FORWARD ? way_ahead_of(node) : as_vector_of(node, work->direction),
 			work->speed);
 	if (RigidBody *body = Object::cast_to<RigidBody>(&node)) {
 		body->set_linear_velocity(velocity);

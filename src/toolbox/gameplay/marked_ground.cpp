@@ -2,6 +2,7 @@
 
 #include "base/name.hpp"
 #include "base/values.hpp"
+#include "toolbox/nodes/class_search.hpp"
 
 #include <godot_cpp/classes/node2d.hpp>
 #include <godot_cpp/classes/node3d.hpp>
@@ -11,16 +12,7 @@
 using namespace godot;
 
 Node *godot::shape_of(Node *node) {
-	if (!node || node->is_class("CollisionShape3D") || node->is_class("CollisionShape2D")) {
-		return node;
-	}
-	for (const char *kind : { "CollisionShape3D", "CollisionShape2D" }) {
-		const Array found = node->find_children("*", kind, true, false);
-		if (!found.is_empty()) {
-			return Object::cast_to<Node>(found[0]);
-		}
-	}
-	return nullptr;
+	return self_or_first_below(node, { "CollisionShape3D", "CollisionShape2D" });
 }
 
 static bool is_round(const Object *shape) {

@@ -1,6 +1,7 @@
 #include "terrain_work.hpp"
 
 #include "base/values.hpp"
+#include "design/stored.hpp"
 
 #include <godot_cpp/core/math.hpp>
 #include <godot_cpp/templates/hash_map.hpp>
@@ -238,14 +239,7 @@ PackedVector3Array TWTerrainWork::solid_faces(
 }
 
 void TWTerrainWork::_bind_methods() {
-	ClassDB::bind_static_method("TWTerrainWork",
-			D_METHOD("place_things", "ground", "side", "step", "per_m2", "seed", "keep", "lowest", "steepest",
-					"clustered"),
-			&TWTerrainWork::place_things);
-	ClassDB::bind_static_method("TWTerrainWork",
-			D_METHOD("pack_things", "places", "scale_by", "sink", "colour", "dimmest", "spread", "palette", "piece"),
-			&TWTerrainWork::pack_things);
-	ClassDB::bind_static_method("TWTerrainWork",
-			D_METHOD("solid_faces", "places", "trunk_radius", "trunk_height", "boulder_size"),
-			&TWTerrainWork::solid_faces);
+	TW_BIND_STATIC(place_things, "ground", "side", "step", "per_m2", "seed", "keep", "lowest", "steepest", "clustered");
+	TW_BIND_STATIC(pack_things, "places", "scale_by", "sink", "colour", "dimmest", "spread", "palette", "piece");
+	TW_BIND_STATIC(solid_faces, "places", "trunk_radius", "trunk_height", "boulder_size");
 }

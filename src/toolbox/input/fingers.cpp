@@ -30,9 +30,13 @@ const Dictionary &godot::fingers_now_down(SceneTree *tree) {
 	return down.get().get([&] { return fingers_down(tree); });
 }
 
+static Array just_lifted(SceneTree *tree) {
+	return addon::touch.call(TW_NAME("lifted"), tree);
+}
+
 const Array &godot::fingers_lifted(SceneTree *tree) {
 	static Lasting<running::OnceAFrame<Array>> lifted;
-	return lifted.get().get([&] { return Array(addon::touch.call(TW_NAME("lifted"), tree)); });
+	return lifted.get().get([&] { return just_lifted(tree); });
 }
 
 bool godot::is_claimed(const Dictionary &finger, const Variant &except_by) {

@@ -35,7 +35,7 @@ double Encounter::reach(Node *p_body, Node *p_goal, double p_distance, double p_
 bool Encounter::look_ahead(Node *p_body, Node *p_goal, double p_distance, double p_told) {
 	bool is_met = false;
 	with_character(p_body, [&](auto &body) {
-		const auto way = walked(as_vector_of(body, position_of(p_goal)) - body.get_global_position(), false);
+		const auto way = walked(as_vector_of(body, position_of(p_goal)) - body.get_global_position());
 		const auto met = met_ahead(body, way.limit_length(real_t(p_told)));
 		is_met = met.is_valid() && is_goal(met->get_collider(), p_goal);
 	});

@@ -16,14 +16,6 @@
 
 using namespace godot;
 
-bool godot::body_on_floor(Object *body) {
-	bool on_floor = false;
-	if (!with_character(body, [&](auto &character) { on_floor = character.is_on_floor(); })) {
-		return body && body->has_method(TW_NAME("is_on_floor")) && body->call(TW_NAME("is_on_floor")).booleanize();
-	}
-	return on_floor;
-}
-
 static bool is_agent(const Node *node) {
 	return Object::cast_to<NavigationAgent2D>(node) || Object::cast_to<NavigationAgent3D>(node);
 }
@@ -84,4 +76,28 @@ bool godot::can_fall(TWMachineBase *machine, Object *action, const Node *body) {
 						title, machine->get_name(), body->get_name()));
 	}
 	return false;
+}
+
+Variant godot::velocity_of(Node *node) {
+	Variant velocity;
+	const bool is_character = with_character(node, [&](auto &body) { velocity = body.get_velocity(); });
+	return node && !is_character ? node->get(TW_NAME("velocity")) : velocity;
+}
+
+std::optional<double> godot::ground_speed_of(Node *node) {
+	const Variant velocity = velocity_of(node);
+	if (velocity.get_type() == Variant::VECTOR2) {
+		return Vector2(velocity).length();
+	}
+	if (velocity.get_type() == Variant::VECTOR3) {
+		const Vector3 solid = velocity;
+		return Vector2(solid.x, solid.z).length();
+	}
+	return std::nullopt;
+}
+
+bool godot::counts_as_moving(const Node *node, double speed) {
+	constexpr double pixels = 10;
+	constexpr double metres = 0.2;
+	return speed > (Object::cast_to<Node2D>(node) ? pixels : metres);
 }

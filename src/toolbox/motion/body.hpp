@@ -28,11 +28,14 @@ void set_rising_speed(Body &body, double speed) {
 	body.set_velocity(body.get_velocity().slide(body.get_up_direction()) + body.get_up_direction() * real_t(speed));
 }
 
-// As its last move left it.
-bool body_on_floor(Object *body);
+// For an action that works in its updates, and holds no state up.
+//     kind.does_once<nothing_yet>();
+template <typename T>
+void nothing_yet(Work<T> &) {}
+
 // Whether a machine moves it, in this physics frame or the last two.
 bool is_walked(const Node &body);
-// The physics frame in which the motion step last found it there. Long ago for one that it never did.
+// The physics frame in which the motion step last found it on a floor. Long ago for one that it never did.
 int64_t last_frame_on_floor(const Node &body);
 void forget_floor(const Node &body);
 // Straight out of the wall at which the motion step last found it in mid-air. Nil when that is more frames ago.
@@ -56,6 +59,15 @@ double default_gravity(bool in_2d);
 double gravity_or_default(const Object *body, double gravity);
 // What really pulls on the body, which may be light or heavy.
 double gravity_for(const Object *body, double gravity);
+
+// Whether a character walks or stands, for whatever shows it. Each of these takes null for a node.
+
+// Of a character body, or of any node with such a property. Nil for the rest.
+Variant velocity_of(Node *node);
+// In 3D up and down don't count. Nothing for a node without a velocity.
+std::optional<double> ground_speed_of(Node *node);
+// Faster than it drifts when it stands, in pixels or in metres a second.
+bool counts_as_moving(const Node *node, double speed);
 
 // A 2D body that floats is seen from above, where nothing falls. Says so, as whoever ticked Falls expects it to.
 bool can_fall(TWMachineBase *machine, Object *action, const Node *body);

@@ -256,15 +256,12 @@ void TWFastLane::go_on(Wander &p_wander, const Turn &p_turn) {
 }
 
 void TWFastLane::_bind_methods() {
-	ClassDB::bind_method(D_METHOD("add_distance_check", "physics", "machine", "body", "group", "to_node", "distance",
-								 "ignore_height", "true_event", "false_event", "last"),
-			&TWFastLane::add_distance_check);
-	ClassDB::bind_method(D_METHOD("add_chase", "physics", "machine", "body", "target_variable", "speed", "stop_within",
-								 "reached_event", "there"),
-			&TWFastLane::add_chase);
-	ClassDB::bind_method(D_METHOD("add_wander", "physics", "machine", "body", "home", "radius", "speed",
-								 "arrive_within", "pause_for", "extra_pause", "waited", "pause", "place"),
-			&TWFastLane::add_wander);
-	ClassDB::bind_method(D_METHOD("remove", "job"), &TWFastLane::remove);
-	ClassDB::bind_method(D_METHOD("job_count"), &TWFastLane::job_count);
+	TW_BIND(add_distance_check, "physics", "machine", "body", "group", "to_node", "distance", "ignore_height",
+			"true_event", "false_event", "last");
+	TW_BIND(add_chase, "physics", "machine", "body", "target_variable", "speed", "stop_within", "reached_event",
+			"there");
+	TW_BIND(add_wander, "physics", "machine", "body", "home", "radius", "speed", "arrive_within", "pause_for",
+			"extra_pause", "waited", "pause", "place");
+	TW_BIND(remove, "job");
+	TW_BIND(job_count);
 }

@@ -71,7 +71,7 @@ Beside<Aim> aims;
 template <typename Agent, typename Vector>
 bool has_to_look_again(Agent &agent, const Vector &here) {
 	const real_t furthest = agent.get_path_desired_distance() + agent.get_target_desired_distance();
-	return walked(agent.get_final_position() - here, false).length() > furthest ||
+	return walked(agent.get_final_position() - here).length() > furthest ||
 			aims.of(&agent).map_iteration !=
 			iteration_of(agent.get_navigation_map(), std::is_same_v<Agent, NavigationAgent2D>);
 }
@@ -115,8 +115,7 @@ void ask(Guidance &way, Agent &agent, const N &body, const VectorOf<N> &place, K
 	} else {
 		constexpr real_t next_to_nothing = is_flat<N> ? 1 : 0.05;
 		const VectorOf<N> end = agent.get_final_position();
-		way.next =
-				walked(end - body.get_global_position(), false).length() > next_to_nothing ? Variant(end) : Variant();
+		way.next = walked(end - body.get_global_position()).length() > next_to_nothing ? Variant(end) : Variant();
 	}
 }
 
@@ -218,9 +217,9 @@ Variant godot::corner_cut_by(Node *agent) {
 		const real_t left_behind = 2 * own.get_path_desired_distance();
 		real_t nearest = Math::INF;
 		for (int64_t i = MIN(next, path.size() - 1);
-				i > 0 && (i == next || walked(path[i] - here, false).length() < left_behind); i--) {
-			const auto part = walked(path[i] - path[i - 1], false);
-			const auto gone = walked(here - path[i - 1], false);
+				i > 0 && (i == next || walked(path[i] - here).length() < left_behind); i--) {
+			const auto part = walked(path[i] - path[i - 1]);
+			const auto gone = walked(here - path[i - 1]);
 			const real_t share = gone.dot(part) / MAX(part.length_squared(), real_t(CMP_EPSILON));
 			const real_t off = (gone - part * CLAMP(share, real_t(0), real_t(1))).length();
 			if (off < nearest) {

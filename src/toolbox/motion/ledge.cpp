@@ -67,7 +67,7 @@ static bool wall_ahead(Body &body, const VectorOf<Body> &way) {
 bool godot::is_at_wall(Node *body, const Variant &on_the_way_to) {
 	bool is_at_it = false;
 	with_character(body, [&](auto &own) {
-		is_at_it = wall_ahead(own, walked(as_vector_of(own, on_the_way_to) - own.get_global_position(), false));
+		is_at_it = wall_ahead(own, walked(as_vector_of(own, on_the_way_to) - own.get_global_position()));
 	});
 	return is_at_it;
 }

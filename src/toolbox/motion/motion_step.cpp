@@ -322,7 +322,8 @@ void TWMachineBase::core_note_step(Node *body, int64_t frame) {
 	}
 	KnownBody &known = KnownBody::of(*body);
 	note_step(*body, known, frame);
-	if (!with_character(body, [&](auto &character) { note_ground(character, known, frame); }) && body_on_floor(body)) {
+	if (!with_character(body, [&](auto &character) { note_ground(character, known, frame); }) &&
+			body->has_method(TW_NAME("is_on_floor")) && body->call(TW_NAME("is_on_floor")).booleanize()) {
 		grounded.take(*body, frame, frame);
 	}
 }

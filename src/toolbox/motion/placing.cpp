@@ -33,11 +33,6 @@ auto &journey_of(const Body &platform) {
 	return journeys.of(&platform);
 }
 
-template <typename F>
-bool with_platform(Object *node, F then) {
-	return with_2d_or_3d<AnimatableBody2D, AnimatableBody3D>(node, then);
-}
-
 } // namespace
 
 Placing::Placing(Object *p_node) {
@@ -45,7 +40,7 @@ Placing::Placing(Object *p_node) {
 		(void)body->get_global_position();
 		return;
 	}
-	with_platform(p_node, [this](auto &body) {
+	with_2d_or_3d<AnimatableBody2D, AnimatableBody3D>(p_node, [this](auto &body) {
 		if (!body.is_sync_to_physics_enabled() || !body.is_inside_tree()) {
 			return;
 		}
@@ -65,7 +60,7 @@ Placing::~Placing() {
 	if (platform == 0) {
 		return;
 	}
-	with_platform(ObjectDB::get_instance(platform), [](auto &body) {
+	with_2d_or_3d<AnimatableBody2D, AnimatableBody3D>(ObjectDB::get_instance(platform), [](auto &body) {
 		auto &journey = journey_of(body);
 		journey.is_being_placed = false;
 		if (!body.is_sync_to_physics_enabled()) {

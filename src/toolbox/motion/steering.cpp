@@ -2,13 +2,14 @@
 
 #include "facing.hpp"
 #include "guidance.hpp"
-#include "heading.hpp"
+#include "known_body.hpp"
 #include "ledge.hpp"
 #include "placing.hpp"
 #include "walking.hpp"
 
 #include "base/carried.hpp"
 #include "base/nodes.hpp"
+#include "base/physics_frame.hpp"
 
 #include <godot_cpp/core/math.hpp>
 #include <godot_cpp/variant/utility_functions.hpp>
@@ -67,13 +68,6 @@ void Walker::with_body(F p_then) const {
 		p_then(*flat);
 	} else if (solid) {
 		p_then(*solid);
-	}
-}
-
-template <typename F>
-void Walker::with_character_body(F p_then) const {
-	if (character) {
-		with_body([&](auto &node) { p_then(static_cast<CharacterOf<std::decay_t<decltype(node)>> &>(node)); });
 	}
 }
 
@@ -162,8 +156,42 @@ void Walker::walk_toward(const Vector3 &p_point, double p_speed, double p_distan
 }
 
 void Walker::stand_still() const {
-	with_character_body([&](auto &own) { set_walked_velocity(own, {}, goes_sideways()); });
+	with_character(body(), [&](auto &own) { set_walked_velocity(own, {}, goes_sideways()); });
 	move();
+}
+
+// The body keeps count of who drives it. With one driver, what that one left of its last direction is dropped, or a
+// circling body would drift outward. With more, it is another's share.
+void Walker::drive_along(const Vector3 &p_direction, double p_speed) const {
+	const bool sideways = goes_sideways();
+	with_character(body(), [&](auto &own) {
+		using Vector = VectorOf<std::decay_t<decltype(own)>>;
+		constexpr real_t next_to_nothing = 0.001;
+		const Vector way = walked(unit_along(in_world_of(own, p_direction)), sideways);
+		const Vector along = way.length() > next_to_nothing ? way.normalized() : Vector();
+		if (!is_flat<std::decay_t<decltype(own)>> && along == Vector()) {
+			return;
+		}
+
+		KnownBody::Drives &drives = KnownBody::of(own).drives;
+		if (const int64_t frame = physics_frame(); drives.frame != frame) {
+			drives.count_before = drives.frame == frame - 1 ? drives.count : 0;
+			drives.count = 0;
+			drives.frame = frame;
+		}
+
+		Vector velocity = walked(own.get_velocity(), sideways);
+		const bool is_alone = drives.count == 0 && drives.count_before <= 1;
+		const bool is_left_over = drives.count_before == 1 && in_3d(velocity).is_equal_approx(drives.velocity);
+		if (is_alone && (is_left_over || sideways)) {
+			velocity = along * velocity.dot(along);
+		}
+		velocity += along * (real_t(p_speed) - velocity.dot(along));
+		set_walked_velocity(own, velocity, sideways);
+
+		drives.count++;
+		drives.velocity = in_3d(velocity);
+	});
 }
 
 void Walker::move() const {

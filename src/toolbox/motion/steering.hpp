@@ -55,6 +55,9 @@ public:
 	// It still falls.
 	void stand_still() const;
 
+	// For several who drive a character between them, as one that circles and one that keeps its distance do. It sets
+	// the part of the velocity along a direction, and leaves the rest to the others. The body has still to be moved.
+	void drive_along(const Vector3 &p_direction, double p_speed) const;
 	// For who has set the velocity by other means.
 	void move() const;
 	// If it turns at all.
@@ -84,8 +87,6 @@ private:
 	Vector3 way_to(const Vector3 &p_place, bool p_sideways) const;
 	template <typename F>
 	void with_body(F p_then) const;
-	template <typename F>
-	void with_character_body(F p_then) const;
 };
 
 // The add-on wants to know of a body that is moved without physics.

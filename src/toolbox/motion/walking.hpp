@@ -27,10 +27,10 @@ inline Vector3 in_world_of(const Node3D &, const Vector3 &way) {
 }
 
 // The part of a way or a velocity that is walked. The rest is gravity's.
-inline Vector2 walked(const Vector2 &way, bool sideways) {
+inline Vector2 walked(const Vector2 &way, bool sideways = false) {
 	return sideways ? Vector2(way.x, 0) : way;
 }
-inline Vector3 walked(const Vector3 &way, bool) {
+inline Vector3 walked(const Vector3 &way, bool = false) {
 	return Vector3(way.x, 0, way.z);
 }
 

@@ -21,10 +21,6 @@ inline bool is_animated_sprite(const Node *node) {
 	return as_class<AnimatedSprite2D>(node) || as_class<AnimatedSprite3D>(node);
 }
 
-inline bool plays_animations(const Node *node) {
-	return as_class<AnimationPlayer>(node) || is_animated_sprite(node);
-}
-
 // The node that a setting names, whatever it is. When that names none, the machine's own node or the first of its
 // children that is such a sprite.
 template <typename Asker>

@@ -10,6 +10,17 @@ Node *godot::scene_or_root(const SceneTree *tree) {
 	return scene ? scene : tree->get_root();
 }
 
+Node *godot::scene_around(Node *node) {
+	const SceneTree *tree = node->get_tree();
+	if (Node *current = tree->get_current_scene()) {
+		return current;
+	}
+	while (node->get_parent() != tree->get_root()) {
+		node = node->get_parent();
+	}
+	return node;
+}
+
 Node *godot::first_of_class(Node *node, const String &kind) {
 	if (node->is_class(kind)) {
 		return node;

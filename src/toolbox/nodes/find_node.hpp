@@ -9,6 +9,9 @@ namespace godot {
 
 // The scene being played, or the root when there is none. What is made for nobody in particular goes under it.
 Node *scene_or_root(const SceneTree *tree);
+// The same for a node in the tree. A game that puts its scenes under the root by itself has no current one: then it is
+// the one around the node.
+Node *scene_around(Node *node);
 
 // The node itself when it is of the class, else the first one under it. At every level a child that still has the
 // class's own name comes before the others.

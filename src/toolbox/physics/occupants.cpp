@@ -65,12 +65,20 @@ static bool must_ask(const Area &area) {
 }
 
 template <typename Area>
-static bool tells_of_nobody(const Area &area, bool of_areas) {
+Array godot::occupants_of(Area &area, bool wants_areas) {
+	if (must_ask(area)) {
+		return find_in(area, wants_areas);
+	}
+	return wants_areas ? Array(area.get_overlapping_areas()) : Array(area.get_overlapping_bodies());
+}
+
+template <typename Area>
+bool godot::is_known_empty(const Area &area, bool of_areas) {
 	return !area.has_overlapping_bodies() && !(of_areas && area.has_overlapping_areas()) && !must_ask(area);
 }
 
 template <typename Area>
-static bool holds(Area &area, Node *who) {
+bool godot::is_in_area(Area &area, Node *who) {
 	const bool is_area = as_class<Area>(who);
 	if (must_ask(area)) {
 		return find_in(area, is_area).has(who);
@@ -78,34 +86,9 @@ static bool holds(Area &area, Node *who) {
 	return is_area ? area.overlaps_area(who) : area.overlaps_body(who);
 }
 
-Array godot::bodies_in(Area2D &area) {
-	return must_ask(area) ? find_in(area, false) : Array(area.get_overlapping_bodies());
-}
-
-Array godot::bodies_in(Area3D &area) {
-	return must_ask(area) ? find_in(area, false) : Array(area.get_overlapping_bodies());
-}
-
-Array godot::areas_in(Area2D &area) {
-	return must_ask(area) ? find_in(area, true) : Array(area.get_overlapping_areas());
-}
-
-Array godot::areas_in(Area3D &area) {
-	return must_ask(area) ? find_in(area, true) : Array(area.get_overlapping_areas());
-}
-
-bool godot::is_known_empty(const Area2D &area, bool of_areas) {
-	return tells_of_nobody(area, of_areas);
-}
-
-bool godot::is_known_empty(const Area3D &area, bool of_areas) {
-	return tells_of_nobody(area, of_areas);
-}
-
-bool godot::is_in_area(Area2D &area, Node *who) {
-	return holds(area, who);
-}
-
-bool godot::is_in_area(Area3D &area, Node *who) {
-	return holds(area, who);
-}
+template Array godot::occupants_of(Area2D &, bool);
+template Array godot::occupants_of(Area3D &, bool);
+template bool godot::is_known_empty(const Area2D &, bool);
+template bool godot::is_known_empty(const Area3D &, bool);
+template bool godot::is_in_area(Area2D &, Node *);
+template bool godot::is_in_area(Area3D &, Node *);

@@ -5,18 +5,18 @@
 
 namespace godot {
 
-// Who is in an area that is monitoring, as its own get_overlapping_bodies() and get_overlapping_areas() tell. It learns
+// Each of these is for an Area2D or an Area3D that is monitoring.
+
+// The bodies in it, or the other areas, as its own get_overlapping_bodies() and get_overlapping_areas() tell. It learns
 // that only in the physics steps after it has appeared or begun to watch another layer: until then the world itself is
 // asked.
-Array bodies_in(Area2D &area);
-Array bodies_in(Area3D &area);
-Array areas_in(Area2D &area);
-Array areas_in(Area3D &area);
+template <typename Area>
+Array occupants_of(Area &area, bool wants_areas);
 // What most areas are most of the time, of bodies or of areas as well. It takes no list to tell.
-bool is_known_empty(const Area2D &area, bool of_areas);
-bool is_known_empty(const Area3D &area, bool of_areas);
+template <typename Area>
+bool is_known_empty(const Area &area, bool of_areas);
 // Whether a body or another area is in it.
-bool is_in_area(Area2D &area, Node *who);
-bool is_in_area(Area3D &area, Node *who);
+template <typename Area>
+bool is_in_area(Area &area, Node *who);
 
 } // namespace godot

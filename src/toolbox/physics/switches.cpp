@@ -31,19 +31,11 @@ static void write(Object *object, const StringName &property, bool is_on) {
 	}).call_deferred();
 }
 
-static Variant is_frozen(const Object *body) {
-	return read(body, TW_NAME("freeze"));
-}
-
 static void freeze(Object *body, const Variant &frozen) {
 	write(body, TW_NAME("freeze"), as_truth(frozen));
 	if (!as_truth(frozen)) {
 		keep_awake(Object::cast_to<Node>(body));
 	}
-}
-
-static Variant is_disabled(const Object *shape) {
-	return read(shape, TW_NAME("disabled"));
 }
 
 static void disable(Object *shape, const Variant &disabled) {
@@ -53,5 +45,7 @@ static void disable(Object *shape, const Variant &disabled) {
 	write(shape, TW_NAME("disabled"), as_truth(disabled));
 }
 
-static const ClaimedQuality freeze_switch("freeze", &is_frozen, &freeze);
-static const ClaimedQuality disabled_switch("disabled", &is_disabled, &disable);
+static const ClaimedQuality freeze_switch(
+		"freeze", [](const Object *body) { return read(body, TW_NAME("freeze")); }, &freeze);
+static const ClaimedQuality disabled_switch(
+		"disabled", [](const Object *shape) { return read(shape, TW_NAME("disabled")); }, &disable);

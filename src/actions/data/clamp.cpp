@@ -23,7 +23,15 @@ class TWClampAction : public TWMachineAction {
 		return vformat("Keep %s between %s and %s", variable_name, number(minimum), number(maximum));
 	}
 	bool needs_every_tick_default() const override { return false; }
-	PackedStringArray variables_to_watch_default() const override;
+	// A bound that is read from a variable can move past the value.
+	PackedStringArray variables_to_watch_default() const override {
+		if (!repeats()) {
+			return PackedStringArray();
+		}
+		PackedStringArray watched = those_set({ variable_name });
+		watched.append_array(PackedStringArray(variables_used()));
+		return watched;
+	}
 
 	TW_WARNING(_warn_no_variable, TWMachineBase *m, int32_t index) {
 		report_warning(
@@ -42,16 +50,6 @@ class TWClampAction : public TWMachineAction {
 				m, index, { { "variable", variable_name }, { "held", kind_in_words(held) } });
 	}
 };
-
-// A bound that is read from a variable can move past the value.
-PackedStringArray TWClampAction::variables_to_watch_default() const {
-	if (!repeats()) {
-		return PackedStringArray();
-	}
-	PackedStringArray watched = those_set({ variable_name });
-	watched.append_array(PackedStringArray(variables_used()));
-	return watched;
-}
 
 // A direction that is too long or too short keeps its way. One without a length has none.
 static Variant with_length(const Variant &vector, double length, double wanted) {

@@ -91,13 +91,12 @@ static void look_at_job(Work<TWCopyFolderAction> &work, double) {
 	}
 }
 
-static Variant copy_folder_helper(const Array &p_arguments) {
-	ERR_FAIL_COND_V(p_arguments.size() != 3, Array());
-	const CopyOutcome outcome = copy_folder({ p_arguments[0], p_arguments[1], p_arguments[2] });
+static Array copy_for_scripts(const String &source, const String &target, bool only_if_new) {
+	const CopyOutcome outcome = copy_folder({ source, target, only_if_new });
 	return Array::make(int64_t(outcome.code), outcome.detail);
 }
 
-static const NativeHelperEntry copy_folder_entry("copy_folder", copy_folder_helper);
+static const NativeHelperEntry copy_folder_entry("copy_folder", helper_of<&copy_for_scripts>);
 
 TW_DESCRIBE(TWCopyFolderAction) {
 	kind.enter<start>();

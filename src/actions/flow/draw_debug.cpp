@@ -51,19 +51,12 @@ class TWDrawDebugAction : public TWMachineAction {
 	TW_BOUND(static Node *, _drawings_3d, Node *from) { return TWDebugDrawings3D::around(from); }
 
 	TW_WARNING(_warn_draw, TWMachineBase *m, int32_t index, int32_t which, Node *from) {
-		static constexpr Warning nowhere = {
-			"Draw Debug on {machine}: Node points at nothing, so there is nowhere to draw. Pick a node."
+		static constexpr Warning warnings[] = {
+			"Draw Debug on {machine}: Node points at nothing, so there is nowhere to draw. Pick a node.",
+			"Draw Debug on {machine}: {node} is neither a 2D nor a 3D node, so it has no place to draw at. Pick a Node2D, a Control or a Node3D.",
+			"Draw Debug on {machine}: To points at no node, so the line has nowhere to go. Pick the node it goes to, or leave To empty and give To Point.",
 		};
-		static constexpr Warning no_end = {
-			"Draw Debug on {machine}: To points at no node, so the line has nowhere to go. Pick the node it goes to, or leave To empty and give To Point."
-		};
-		if (which != NO_PLACE) {
-			report_warning(which == NO_NODE ? nowhere : no_end, m, index);
-		} else if (from) {
-			report_warning(
-					"Draw Debug on {machine}: {node} is neither a 2D nor a 3D node, so it has no place to draw at. Pick a Node2D, a Control or a Node3D.",
-					m, index, { { "node", from } });
-		}
+		report_warning(warnings, which, m, index, { { "node", from } });
 	}
 };
 
@@ -160,15 +153,13 @@ static void draw(Work<TWDrawDebugAction> &work) {
 	}
 	Node *node = work.node(work->node_path);
 	if (!has_a_place(node)) {
-		TW_WARN(work, _warn_draw, node ? NO_PLACE : NO_NODE, node);
-		return;
+		return TW_WARN(work, _warn_draw, node ? NO_PLACE : NO_NODE, node);
 	}
 	Variant to_point = work->to_point;
 	if (work->shape == TWDrawDebugAction::LINE && !work->to_path.is_empty()) {
 		const Node *to = work.node(work->to_path);
 		if (!to) {
-			TW_WARN(work, _warn_draw, NO_END, nullptr);
-			return;
+			return TW_WARN(work, _warn_draw, NO_END, nullptr);
 		}
 		to_point = position_of(to);
 	}

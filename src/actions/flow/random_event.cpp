@@ -65,8 +65,7 @@ class TWRandomEventAction : public TWMachineAction {
 
 static void send_one(Work<TWRandomEventAction> &work) {
 	if (work->events.is_empty()) {
-		TW_WARN(work, _warn_random, NO_EVENTS);
-		return;
+		return TW_WARN(work, _warn_random, NO_EVENTS);
 	}
 	const StringName event = work->events[work->pick()];
 	if (event.is_empty()) {

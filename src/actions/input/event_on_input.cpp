@@ -55,22 +55,18 @@ class TWEventOnInputAction : public TWMachineAction {
 	// Run once, it doesn't hold its state back, but goes on watching while the state runs.
 	bool works_after_finishing_default() const override { return true; }
 
-	TW_BOUND(void, _notice_area, TWMachineBase *m) const;
+	TW_BOUND(void, _notice_area, TWMachineBase *m) const {
+		if (Node *area = area_seen_by(m)) {
+			addon::layers.call(TW_NAME("notice"), area, "player");
+		}
+	}
 	TW_BOUND(bool, _inside_check, TWMachineBase *m, int32_t index) const;
+
+	Node *area_seen_by(TWMachineBase *m) const { return m ? node_of(m, only_while_inside) : nullptr; }
 };
 
-static Node *area_of(TWMachineBase *m, const NodePath &path) {
-	return m ? node_of(m, path) : nullptr;
-}
-
-void TWEventOnInputAction::_notice_area(TWMachineBase *m) const {
-	if (Node *area = area_of(m, only_while_inside)) {
-		addon::layers.call(TW_NAME("notice"), area, "player");
-	}
-}
-
 bool TWEventOnInputAction::_inside_check(TWMachineBase *m, int32_t index) const {
-	Node *area = area_of(m, only_while_inside);
+	Node *area = area_seen_by(m);
 	if (!area || !area->has_method(TW_NAME("get_overlapping_bodies"))) {
 		report_warning(
 				area ? "Event On Input on {machine}: Only While Inside names {node}, a {class}, which nobody can stand inside, so the press never counts. Pick an Area2D or Area3D."

@@ -16,7 +16,15 @@ class TWMoveItemAction : public ItemAction {
 	StringName moved_event;
 	StringName no_room_event;
 
-	String summary_default() const override;
+	String summary_default() const override {
+		const String other = name_in_line(to_path, "the other inventory");
+		return names_an_item(*this) ? vformat("Move %s %s to %s", how_many_or_every(*this), item_in_line(*this), other)
+									: vformat("Move everything to %s", other);
+	}
+
+	static bool names_an_item(const TWMoveItemAction &move) {
+		return move.item.is_valid() || !move.item_variable.is_empty();
+	}
 
 	TW_WARNING(_warn, TWMachineBase *m, int32_t index, int32_t which, bool from_missing) {
 		static constexpr Warning warnings[] = {
@@ -27,16 +35,6 @@ class TWMoveItemAction : public ItemAction {
 				{ { "end", from_missing ? "From" : "To" }, { "no_item", no_item_words(item_variable) } });
 	}
 };
-
-static bool names_an_item(const TWMoveItemAction &move) {
-	return move.item.is_valid() || !move.item_variable.is_empty();
-}
-
-String TWMoveItemAction::summary_default() const {
-	const String other = name_in_line(to_path, "the other inventory");
-	return names_an_item(*this) ? vformat("Move %s %s to %s", how_many_or_every(*this), item_in_line(*this), other)
-								: vformat("Move everything to %s", other);
-}
 
 struct Moved {
 	int64_t how_many = 0;
@@ -70,7 +68,7 @@ static void move_item(Work<TWMoveItemAction> &work) {
 	if (!from || !to) {
 		return TW_WARN(work, _warn, NO_INVENTORY, !from);
 	}
-	if (item.is_null() && names_an_item(*work)) {
+	if (item.is_null() && work->names_an_item(*work)) {
 		TW_WARN(work, _warn, NO_ITEM, false);
 		work.store(work->store_moved_in, 0);
 		return;

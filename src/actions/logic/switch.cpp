@@ -117,8 +117,7 @@ PackedStringArray TWSwitchAction::case_problems() const {
 
 static void decide(Work<TWSwitchAction> &work) {
 	if (is_empty(work->variable_name)) {
-		TW_WARN(work, _warn_switch, NO_VARIABLE, Variant(), -1);
-		return;
+		return TW_WARN(work, _warn_switch, NO_VARIABLE, Variant(), -1);
 	}
 	const Variant held = work.variable(work->variable_name);
 	const int64_t matched = work->matching(held);

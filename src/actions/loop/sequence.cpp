@@ -24,8 +24,7 @@ class TWSequenceAction : public TWMachineAction {
 static void send_next(Work<TWSequenceAction> &work) {
 	const TypedArray<StringName> events = work->events;
 	if (events.is_empty()) {
-		TW_WARN(work, _warn_no_events);
-		return;
+		return TW_WARN(work, _warn_no_events);
 	}
 	const StringName progress = work->progress_variable;
 	int64_t place = steps_taken(work.machine, progress);

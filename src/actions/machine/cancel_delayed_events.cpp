@@ -30,8 +30,7 @@ static void cancel(Work<TWCancelDelayedEventsAction> &work) {
 	const bool only_one = work->which == TWCancelDelayedEventsAction::ONE_EVENT;
 	const StringName wanted = only_one ? work->event_name : StringName();
 	if (only_one && wanted.is_empty()) {
-		TW_WARN(work, _warn_cancel);
-		return;
+		return TW_WARN(work, _warn_cancel);
 	}
 	// Other kinds wait too, and go on waiting.
 	work.machine->cancel_timeouts(late_call(

@@ -16,7 +16,10 @@ class TWEnableMachineAction : public TWMachineAction {
 		return vformat("%s %s", what_in_words().capitalize(), name_in_line(machine_path, ""));
 	}
 
-	String what_in_words() const;
+	String what_in_words() const {
+		static const char *const words[] = { "start", "stop", "restart", "pause", "resume" };
+		return what >= START && what <= RESUME ? words[what] : "";
+	}
 
 	TW_WARNING(_warn_no_machine, TWMachineBase *m, int32_t index) {
 		report_warning(
@@ -24,11 +27,6 @@ class TWEnableMachineAction : public TWMachineAction {
 				m, index, { { "do", what_in_words() } });
 	}
 };
-
-String TWEnableMachineAction::what_in_words() const {
-	static const char *const words[] = { "start", "stop", "restart", "pause", "resume" };
-	return what >= START && what <= RESUME ? words[what] : "";
-}
 
 static void tell(TWMachine *machine, TWEnableMachineAction::What what) {
 	switch (what) {

@@ -37,13 +37,11 @@ static TWMachineBase *machine_asked(const Work<TWGetStateAction> &work) {
 
 static void ask(Work<TWGetStateAction> &work) {
 	if (is_empty(work->store_in)) {
-		TW_WARN(work, _warn_get, NO_VARIABLE, Variant());
-		return;
+		return TW_WARN(work, _warn_get, NO_VARIABLE, Variant());
 	}
 	const TWMachineBase *other = machine_asked(work);
 	if (!other) {
-		TW_WARN(work, _warn_get, NO_MACHINE, Variant());
-		return;
+		return TW_WARN(work, _warn_get, NO_MACHINE, Variant());
 	}
 	const String name = name_of_state(other->is_running() ? other->get_current_state() : Ref<Resource>());
 	if (!work.store_text(work->store_in, name)) {

@@ -6,6 +6,10 @@ using namespace godot;
 
 enum { NO_TEMPLATE, NO_TARGET };
 
+static String name_of(const Ref<TWMachineTemplate> &design) {
+	return design->get_path().get_file().get_basename();
+}
+
 class TWRunTemplateAction : public TWMachineAction {
 	TW_KIND(TWRunTemplateAction, TWMachineAction,
 			"Run another template inside this state, on the same node, for as long as the state runs. Build a behaviour once, such as \"open a door\" or \"take a hit\", and use it from many templates. The state carries on once the other template reaches a state marked as an end state, or when it sends the Done event, and leaving the state stops it. Variables named below are handed to it as it starts and taken back when it ends.")
@@ -21,7 +25,13 @@ class TWRunTemplateAction : public TWMachineAction {
 		bool is_done = false;
 	};
 
-	String summary_default() const override;
+	String summary_default() const override {
+		if (design.is_null()) {
+			return "Pick a template to run";
+		}
+		const String shown = design->get_display_name();
+		return vformat("Run %s", shown.is_empty() ? name_of(design) : shown);
+	}
 
 	TW_WARNING(_warn_run_template, TWMachineBase *m, int32_t index, int32_t which) {
 		static constexpr Warning warnings[] = {
@@ -32,18 +42,6 @@ class TWRunTemplateAction : public TWMachineAction {
 		report_warning(warnings, which, m, index, { { "template", name_or(shown, "the template") } });
 	}
 };
-
-static String name_of(const Ref<TWMachineTemplate> &design) {
-	return design->get_path().get_file().get_basename();
-}
-
-String TWRunTemplateAction::summary_default() const {
-	if (design.is_null()) {
-		return "Pick a template to run";
-	}
-	const String shown = design->get_display_name();
-	return vformat("Run %s", shown.is_empty() ? name_of(design) : shown);
-}
 
 static void hand_over(const Work<TWRunTemplateAction> &work, TWMachine *inner) {
 	Dictionary given = inner->get_handed_values();

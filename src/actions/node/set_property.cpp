@@ -167,8 +167,7 @@ static void set_on(Node *node, const TWSetPropertyAction::Memory &known, const V
 static void set_property(Work<TWSetPropertyAction> &work) {
 	Node *node = work.node(work->node_path);
 	if (!node || is_empty(work->property)) {
-		TW_WARN(work, _warn_set, node ? NO_PROPERTY : NO_NODE, node, Variant(), Variant());
-		return;
+		return TW_WARN(work, _warn_set, node ? NO_PROPERTY : NO_NODE, node, Variant(), Variant());
 	}
 	auto &known = work.own();
 	if (known.node != node->get_instance_id() || !is_same(known.property, work->property)) {
@@ -178,8 +177,7 @@ static void set_property(Work<TWSetPropertyAction> &work) {
 	}
 	const Variant wanted = work->value;
 	if (known.kind == Variant::COLOR && is_int_or_float(wanted)) {
-		TW_WARN(work, _warn_set, IS_A_COLOUR, node, Variant(), Variant());
-		return;
+		return TW_WARN(work, _warn_set, IS_A_COLOUR, node, Variant(), Variant());
 	}
 	if (!work.every_frame()) {
 		about_to_set(node, known.name->name);

@@ -57,8 +57,7 @@ static void set_value(Work<TWSetValueAction> &work, double delta) {
 	Node *node = work.node(work->node_path);
 	Range *range = as_class<Range>(node);
 	if (!range) {
-		TW_WARN(work, _warn_set_value, node);
-		return;
+		return TW_WARN(work, _warn_set_value, node);
 	}
 	double goal = work.number(work->value, work->value_variable);
 	// The range would keep it, and so would a glide that starts from there.

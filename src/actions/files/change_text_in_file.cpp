@@ -94,7 +94,12 @@ static void change_file(Work<TWChangeTextInFileAction> &work) {
 	}
 }
 
-static const NativeHelperEntry change_text_entry("change_text_in_file", helper_of<&change_text>);
+static Variant change_text_helper(const Array &p_arguments) {
+	ERR_FAIL_COND_V(p_arguments.size() != 3, int(CHANGE_NEEDS_BOTH));
+	return change_text(p_arguments[0], p_arguments[1], p_arguments[2]);
+}
+
+static const NativeHelperEntry change_text_entry("change_text_in_file", change_text_helper);
 
 TW_DESCRIBE(TWChangeTextInFileAction) {
 	kind.does_once<change_file>();

@@ -1,6 +1,7 @@
 #include "table_machine.hpp"
 
 #include "base/name.hpp"
+#include "design/stored.hpp"
 
 #include <godot_cpp/classes/time.hpp>
 #include <godot_cpp/core/class_db.hpp>

@@ -36,7 +36,8 @@ public:
 		bool takes_delta = false;
 		bool calls_methods = false;
 
-		// The function gives the value of a variable. False when the engine can't work it out: the answer then says why.
+		// The function gives the value of a variable. False when the engine can't work it out: the answer then says
+		// why.
 		template <typename F>
 		bool run(F value_of, double delta, Variant &r_answer) const {
 			// What a formula calls may have the same one worked out again.

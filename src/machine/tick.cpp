@@ -19,6 +19,8 @@ namespace {
 // look at.
 class Ahead {
 public:
+	Ahead() { order.reserve(64); }
+
 	void come_to(const Interpreter &p_interpreter) {
 		if (std::exchange(frame, GameClock::frame()) != GameClock::frame()) {
 			place = 0;

@@ -2,9 +2,9 @@
 
 #include "known_body.hpp"
 
-#include "base/late_call.hpp"
 #include "base/name.hpp"
 #include "base/physics_frame.hpp"
+#include "base/until_changed.hpp"
 #include "kind/wording.hpp"
 #include "toolbox/nodes/find_node.hpp"
 
@@ -21,19 +21,9 @@ static bool is_agent(const Node *node) {
 }
 
 Node *godot::nav_agent_of(const Node *node) {
-	if (!node) {
-		return nullptr;
-	}
-	std::optional<HeldNode> &agent = KnownBody::of(*node).agent;
-	if (!agent) {
-		agent = HeldNode(first_child(node, is_agent));
-		const auto look_again = [](const Node *changed, const LateArguments &) {
-			KnownBody::of(*changed).agent.reset();
-		};
-		const_cast<Node *>(node)->connect(TW_NAME("child_order_changed"),
-				late_call(node, "Walk: look for the agent again", look_again), Object::CONNECT_ONE_SHOT);
-	}
-	return agent->get();
+	static UntilChanged<HeldNode> agents("child_order_changed");
+	const auto find = [&](HeldNode &agent) { agent = HeldNode(first_child(node, is_agent)); };
+	return node ? agents.of(node, find).get() : nullptr;
 }
 
 double godot::default_gravity(bool in_2d) {

@@ -1,9 +1,11 @@
 #pragma once
 
 #include "base/beside.hpp"
-#include "base/nodes.hpp"
+
+#include <godot_cpp/classes/node.hpp>
 
 #include <array>
+#include <optional>
 
 namespace godot {
 
@@ -34,8 +36,6 @@ struct KnownBody {
 	int64_t driven_until = LONG_AGO;
 	// Until it lands.
 	bool is_thrown = false;
-	// The first of its children that is a navigation agent, for as long as its children stay the same.
-	std::optional<HeldNode> agent;
 	// The direction of a 2D body, as the movement script was told last.
 	Vector2 heading;
 	Drives drives;

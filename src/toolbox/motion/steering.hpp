@@ -22,9 +22,9 @@ enum class AtEdge { STEPS_OFF, STOPS };
 
 // One physics frame of a body that is steered. Places and ways have no z in 2D.
 //
-// A character body is given a velocity and slides, any other 2D or 3D node
-// is put where it goes, and the rest, like all that is outside the tree, stay where they are. In 3D the way is level.
-// A 2D character that falls is seen from the side, and only goes left and right.
+// A character body is given a velocity and slides, any other 2D or 3D node is put where it goes, and the rest, like all
+// that is outside the tree, stay where they are. In 3D the way is level. A 2D character that falls is seen from the
+// side, and only goes left and right.
 //     if (Walker(work, body, delta).steer_to(Place::of(target).at, speed, work->stop_within) == Walk::IS_THERE) { ... }
 //
 // It is made for each frame, and must not be used after an event.

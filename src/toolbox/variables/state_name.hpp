@@ -14,8 +14,7 @@ inline StringName state_name_in(const Resource &state) {
 
 // A machine may be in no state.
 inline String name_of_state(const Ref<Resource> &state, const char *if_none = "") {
-	const TWMachineState *ours = as_class<TWMachineState>(state.ptr());
-	return state.is_null() ? String(if_none) : ours ? String(ours->peek_state_name()) : String(state_name_in(**state));
+	return state.is_valid() ? String(state_name_in(**state)) : String(if_none);
 }
 
 } // namespace godot

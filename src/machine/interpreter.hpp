@@ -104,6 +104,8 @@ private:
 struct Interpreter {
 	// Null once the machine was freed.
 	TWMachineBase *machine;
+	// The outermost active state.
+	Run *root = nullptr;
 
 	// How the design is run.
 	bool running = false;
@@ -111,6 +113,9 @@ struct Interpreter {
 	bool stepping = false;
 	bool physics_tick = false;
 	bool debug_log = false;
+	// Once it has begun, the variables lie in `values`.
+	bool has_value_table = false;
+	bool values_changed = false;
 
 	// What settle() has to see to.
 	bool visits_are_stale = false;
@@ -152,15 +157,11 @@ struct Interpreter {
 
 	// Variables, once the machine has begun.
 	VariableTable values;
-	bool has_value_table = false;
-	bool values_changed = false;
 	// Live runs with actions that watch variables.
 	uint32_t watching_runs = 0;
 
 	RunStore run_store;
 
-	// Active states.
-	Run *root = nullptr;
 	HeldState current_state;
 	int64_t last_serial = 0;
 	std::shared_ptr<const StateMap> states;

@@ -32,7 +32,7 @@ public:
 		if (place + 1 < order.size()) {
 			const Places &next = order[place + 1];
 			fetch(next.interpreter, 5);
-			fetch(next.run, 1);
+			fetch(next.run, 2);
 			fetch(next.machine, 1);
 		}
 	}

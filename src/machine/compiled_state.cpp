@@ -228,22 +228,6 @@ CompiledAction::CompiledAction(Object *p_action) : action(p_action), ours(Object
 	has_exit = action->has_method(TW_NAME("exit"));
 }
 
-bool CompiledAction::is_disabled() const {
-	return ours ? ours->get_disabled() : bool(action->get(TW_NAME("disabled")));
-}
-
-bool CompiledAction::waits_for_previous() const {
-	return ours ? ours->get_wait_for_previous() : bool(action->get(TW_NAME("wait_for_previous")));
-}
-
-double CompiledAction::update_interval() const {
-	return ours ? ours->get_update_interval() : double(action->get(TW_NAME("update_interval")));
-}
-
-bool CompiledAction::reads_variables() const {
-	return ours && ours->reads_variables();
-}
-
 CompiledTransitions::CompiledTransitions(const Array &p_transitions) : version(p_transitions) {
 	each<Resource>(p_transitions, [&](const Resource *transition) {
 		const StringName event = transition->get(TW_NAME("event"));

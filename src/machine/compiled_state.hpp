@@ -1,6 +1,7 @@
 #pragma once
 
 #include "base/name.hpp"
+#include "design/action.hpp"
 
 #include <godot_cpp/classes/resource.hpp>
 #include <godot_cpp/templates/hash_map.hpp>
@@ -13,7 +14,6 @@
 namespace godot {
 
 struct KindRecord;
-class TWMachineAction;
 class TWMachineState;
 
 namespace running {
@@ -31,10 +31,14 @@ struct CompiledAction {
 	bool works_after_finishing = false;
 	bool has_exit = false;
 
-	bool is_disabled() const;
-	bool waits_for_previous() const;
-	double update_interval() const;
-	bool reads_variables() const;
+	bool is_disabled() const { return ours ? ours->get_disabled() : bool(action->get(TW_NAME("disabled"))); }
+	bool waits_for_previous() const {
+		return ours ? ours->get_wait_for_previous() : bool(action->get(TW_NAME("wait_for_previous")));
+	}
+	double update_interval() const {
+		return ours ? ours->get_update_interval() : double(action->get(TW_NAME("update_interval")));
+	}
+	bool reads_variables() const { return ours && ours->reads_variables(); }
 
 	CompiledAction() = default;
 	explicit CompiledAction(Object *p_action);

@@ -120,6 +120,8 @@ struct Interpreter {
 	// What settle() has to see to.
 	bool visits_are_stale = false;
 	bool finished_unchecked = false;
+	// Stopped for events that led on without end. It takes no more until all that is under way has returned.
+	bool ran_away = false;
 	uint32_t work_depth = 0;
 	// How many calls are to come that let what is held back go on.
 	uint32_t held_back = 0;
@@ -185,8 +187,6 @@ struct Interpreter {
 	Vector<Callable> forwarders;
 	// Above 0 while an event or a change of state is being worked on: what it causes belongs to the same chain.
 	uint32_t chain_depth = 0;
-	// Stopped for events that led on without end. It takes no more until all that is under way has returned.
-	bool ran_away = false;
 	bool told_of_long_loop = false;
 	LoopGuard guard;
 
@@ -367,6 +367,9 @@ struct Interpreter {
 				!(held_back > 0 && comes_too_soon(queue.front()->get().event));
 	}
 	bool can_move_on() const { return leaving == 0 && !is_on_hold(); }
+	bool is_unsettled() const {
+		return visits_are_stale || finished_unchecked || ran_away || left_runs || !queue.is_empty();
+	}
 };
 
 // Each may end others, or the machine.
@@ -389,7 +392,7 @@ class AtWork {
 public:
 	explicit AtWork(Interpreter &p_interpreter) : interpreter(p_interpreter) { interpreter.work_depth++; }
 	~AtWork() {
-		if (interpreter.work_depth == 1) {
+		if (interpreter.work_depth == 1 && interpreter.is_unsettled()) {
 			interpreter.settle();
 		}
 		if (--interpreter.work_depth == 0 && !interpreter.machine) {
@@ -454,8 +457,16 @@ private:
 // Adds up the time that machines take, counting work within work once.
 class Measure {
 public:
-	explicit Measure(Frame p_frame = PROCESS_FRAME);
-	~Measure();
+	explicit Measure(Frame p_frame = PROCESS_FRAME) : frame(p_frame) {
+		if (unlikely(on && !running)) {
+			start();
+		}
+	}
+	~Measure() {
+		if (unlikely(started)) {
+			stop();
+		}
+	}
 
 	static bool on;
 	static int64_t usec;
@@ -466,6 +477,9 @@ private:
 	// 0 when nothing is measured.
 	uint64_t started = 0;
 	static bool running;
+
+	void start();
+	void stop();
 };
 
 } // namespace running

@@ -270,20 +270,16 @@ bool Measure::running = false;
 int64_t Measure::usec = 0;
 int64_t Measure::physics_usec = 0;
 
-Measure::Measure(Frame p_frame) : frame(p_frame) {
-	if (on && !running) {
-		running = true;
-		started = Time::get_singleton()->get_ticks_usec();
-	}
+void Measure::start() {
+	running = true;
+	started = Time::get_singleton()->get_ticks_usec();
 }
 
-Measure::~Measure() {
-	if (started) {
-		const int64_t taken = Time::get_singleton()->get_ticks_usec() - started;
-		usec += taken;
-		physics_usec += frame == PHYSICS_FRAME ? taken : 0;
-		running = false;
-	}
+void Measure::stop() {
+	const int64_t taken = Time::get_singleton()->get_ticks_usec() - started;
+	usec += taken;
+	physics_usec += frame == PHYSICS_FRAME ? taken : 0;
+	running = false;
 }
 
 void TWMachineBase::set_measuring(bool on) {

@@ -158,15 +158,6 @@ void Run::forget_finishing_tween(uint32_t p_slot) {
 	}
 }
 
-bool Run::is_resting(uint32_t p_slot) const {
-	for (const Waker &waker : wakers) {
-		if (waker.slot == p_slot) {
-			return true;
-		}
-	}
-	return false;
-}
-
 void Run::end_rest(uint32_t p_slot) {
 	for (uint32_t i = wakers.size(); i-- > 0;) {
 		if (wakers[i].slot != p_slot) {

@@ -107,7 +107,14 @@ struct Run {
 	double drop_timeout(uint32_t p_slot);
 	KeptTween &keep(uint32_t p_slot, const Ref<Tween> &p_tween);
 	void forget_finishing_tween(uint32_t p_slot);
-	bool is_resting(uint32_t p_slot) const;
+	bool is_resting(uint32_t p_slot) const {
+		for (const Waker &waker : wakers) {
+			if (waker.slot == p_slot) {
+				return true;
+			}
+		}
+		return false;
+	}
 	void end_rest(uint32_t p_slot);
 	// Everything that would go on without the run.
 	void release_held();

@@ -66,7 +66,7 @@ void TWMachineAction::_bind_methods() {
 	TW_BIND(set_wait_for_previous, "wait");
 	TW_BIND(get_wait_for_previous);
 	TW_ADD_STORED(Variant::BOOL, wait_for_previous);
-	TW_BIND_STORED(TWMachineAction, disabled);
+	TW_BIND_STORED(disabled);
 	TW_ADD_STORED(Variant::BOOL, disabled);
 	TW_BIND(set_display_name, "name");
 	TW_BIND(get_display_name);

@@ -124,11 +124,11 @@ String TWMachineCondition::_to_string() const {
 
 void TWMachineCondition::_bind_methods() {
 	TW_BIND(validate_setting, "property");
-	TW_BIND_STORED(TWMachineCondition, invert);
-	TW_BIND_STORED(TWMachineCondition, wait_for_actions);
-	TW_BIND_STORED(TWMachineCondition, display_name);
-	TW_BIND_STORED(TWMachineCondition, from_variables);
-	TW_BIND_STORED(TWMachineCondition, can_rest);
+	TW_BIND_STORED(invert);
+	TW_BIND_STORED(wait_for_actions);
+	TW_BIND_STORED(display_name);
+	TW_BIND_STORED(from_variables);
+	TW_BIND_STORED(can_rest);
 	TW_ADD_STORED(Variant::BOOL, invert);
 	TW_ADD_STORED(Variant::BOOL, wait_for_actions);
 	TW_ADD_STORED(Variant::STRING, display_name);

@@ -62,13 +62,13 @@ String TWMachineEvent::kind_of_carries(int64_t p_carries) {
 }
 
 void TWMachineEvent::_bind_methods() {
-	TW_BIND_STORED(TWMachineEvent, event_name);
-	TW_BIND_STORED(TWMachineEvent, description);
-	TW_BIND_STORED(TWMachineEvent, is_global);
+	TW_BIND_STORED(event_name);
+	TW_BIND_STORED(description);
+	TW_BIND_STORED(is_global);
 	TW_BIND(set_carries, "value");
 	TW_BIND(get_carries);
-	TW_BIND_STORED(TWMachineEvent, data_name);
-	TW_BIND_STORED(TWMachineEvent, data_description);
+	TW_BIND_STORED(data_name);
+	TW_BIND_STORED(data_description);
 	TW_BIND(value_label);
 	TW_BIND_STATIC(kind_of_carries, "carries");
 

@@ -3,14 +3,14 @@
 using namespace godot;
 
 void TWMachineNote::_bind_methods() {
-	TW_BIND_STORED(TWMachineNote, title);
-	TW_BIND_STORED(TWMachineNote, text);
-	TW_BIND_STORED(TWMachineNote, color);
-	TW_BIND_STORED(TWMachineNote, graph_position);
-	TW_BIND_STORED(TWMachineNote, graph_size);
-	TW_BIND_STORED(TWMachineNote, fits_its_states);
-	TW_BIND_STORED(TWMachineNote, holds);
-	TW_BIND_STORED(TWMachineNote, level);
+	TW_BIND_STORED(title);
+	TW_BIND_STORED(text);
+	TW_BIND_STORED(color);
+	TW_BIND_STORED(graph_position);
+	TW_BIND_STORED(graph_size);
+	TW_BIND_STORED(fits_its_states);
+	TW_BIND_STORED(holds);
+	TW_BIND_STORED(level);
 
 	TW_ADD_STORED(Variant::STRING, title);
 	TW_ADD_STORED(Variant::STRING, text, PROPERTY_HINT_MULTILINE_TEXT);

@@ -54,17 +54,17 @@ Ref<TWMachineState> TWMachineState::first_sub_state() const {
 }
 
 void TWMachineState::_bind_methods() {
-	TW_BIND_STORED(TWMachineState, state_name);
-	TW_BIND_STORED(TWMachineState, actions);
-	TW_BIND_STORED(TWMachineState, transitions);
-	TW_BIND_STORED(TWMachineState, sub_states);
-	TW_BIND_STORED(TWMachineState, parallel_states);
-	TW_BIND_STORED(TWMachineState, start_sub_state);
-	TW_BIND_STORED(TWMachineState, is_end_state);
-	TW_BIND_STORED(TWMachineState, pause_here);
-	TW_BIND_STORED(TWMachineState, graph_position);
-	TW_BIND_STORED(TWMachineState, graph_color);
-	TW_BIND_STORED(TWMachineState, run_facts);
+	TW_BIND_STORED(state_name);
+	TW_BIND_STORED(actions);
+	TW_BIND_STORED(transitions);
+	TW_BIND_STORED(sub_states);
+	TW_BIND_STORED(parallel_states);
+	TW_BIND_STORED(start_sub_state);
+	TW_BIND_STORED(is_end_state);
+	TW_BIND_STORED(pause_here);
+	TW_BIND_STORED(graph_position);
+	TW_BIND_STORED(graph_color);
+	TW_BIND_STORED(run_facts);
 	TW_BIND(contains, "state");
 	TW_BIND(inner_starts);
 	TW_BIND(inner_slot_of, "state");
@@ -96,9 +96,9 @@ bool TWMachineParallelState::contains(const Ref<TWMachineState> &p_state) const 
 }
 
 void TWMachineParallelState::_bind_methods() {
-	TW_BIND_STORED(TWMachineParallelState, parallel_name);
-	TW_BIND_STORED(TWMachineParallelState, states);
-	TW_BIND_STORED(TWMachineParallelState, start_state);
+	TW_BIND_STORED(parallel_name);
+	TW_BIND_STORED(states);
+	TW_BIND_STORED(start_state);
 	TW_BIND(first_state);
 	TW_BIND(contains, "state");
 

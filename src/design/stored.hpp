@@ -30,9 +30,9 @@ public:                                                                         
 #define TW_BIND_STATIC(m_name, ...)                                                                                    \
 	ClassDB::bind_static_method(get_class_static(), D_METHOD(#m_name, ##__VA_ARGS__), &self_type::m_name)
 
-#define TW_BIND_STORED(m_class, m_name)                                                                                \
-	ClassDB::bind_method(D_METHOD("set_" #m_name, #m_name), &m_class::set_##m_name);                                   \
-	ClassDB::bind_method(D_METHOD("get_" #m_name), &m_class::get_##m_name)
+#define TW_BIND_STORED(m_name)                                                                                         \
+	ClassDB::bind_method(D_METHOD("set_" #m_name, #m_name), &self_type::set_##m_name);                                 \
+	ClassDB::bind_method(D_METHOD("get_" #m_name), &self_type::get_##m_name)
 
 #define TW_ADD_STORED(m_type, m_name, ...)                                                                             \
 	ADD_PROPERTY(PropertyInfo(m_type, #m_name, ##__VA_ARGS__), "set_" #m_name, "get_" #m_name)

@@ -93,15 +93,15 @@ PackedStringArray TWMachineTemplate::missing_state_names() const {
 }
 
 void TWMachineTemplate::_bind_methods() {
-	TW_BIND_STORED(TWMachineTemplate, display_name);
-	TW_BIND_STORED(TWMachineTemplate, description);
-	TW_BIND_STORED(TWMachineTemplate, initial_state);
-	TW_BIND_STORED(TWMachineTemplate, states);
-	TW_BIND_STORED(TWMachineTemplate, variables);
-	TW_BIND_STORED(TWMachineTemplate, events);
-	TW_BIND_STORED(TWMachineTemplate, loop_increment_limit);
-	TW_BIND_STORED(TWMachineTemplate, notes);
-	TW_BIND_STORED(TWMachineTemplate, carries_over);
+	TW_BIND_STORED(display_name);
+	TW_BIND_STORED(description);
+	TW_BIND_STORED(initial_state);
+	TW_BIND_STORED(states);
+	TW_BIND_STORED(variables);
+	TW_BIND_STORED(events);
+	TW_BIND_STORED(loop_increment_limit);
+	TW_BIND_STORED(notes);
+	TW_BIND_STORED(carries_over);
 	TW_BIND(global_event_names);
 	TW_BIND(event_named, "wanted");
 	TW_BIND(all_states);

@@ -9,10 +9,10 @@ StringName TWMachineTransition::finished_event() {
 }
 
 void TWMachineTransition::_bind_methods() {
-	TW_BIND_STORED(TWMachineTransition, event);
-	TW_BIND_STORED(TWMachineTransition, to_state);
-	TW_BIND_STORED(TWMachineTransition, store_data_in);
-	TW_BIND_STORED(TWMachineTransition, graph_position);
+	TW_BIND_STORED(event);
+	TW_BIND_STORED(to_state);
+	TW_BIND_STORED(store_data_in);
+	TW_BIND_STORED(graph_position);
 	TW_BIND_STATIC(finished_event);
 
 	TW_ADD_STORED(Variant::STRING_NAME, event);

@@ -99,18 +99,18 @@ Variant TWMachineVariable::starting_value_for(Node *p_machine) const {
 void TWMachineVariable::_bind_methods() {
 	TW_BIND(set_variable_name, "name");
 	TW_BIND(get_variable_name);
-	TW_BIND_STORED(TWMachineVariable, items_are);
-	TW_BIND_STORED(TWMachineVariable, default_value);
-	TW_BIND_STORED(TWMachineVariable, starting_node);
-	TW_BIND_STORED(TWMachineVariable, description);
-	TW_BIND_STORED(TWMachineVariable, never_below);
+	TW_BIND_STORED(items_are);
+	TW_BIND_STORED(default_value);
+	TW_BIND_STORED(starting_node);
+	TW_BIND_STORED(description);
+	TW_BIND_STORED(never_below);
 	TW_BIND(set_never_above, "most");
 	TW_BIND(get_never_above);
 	TW_BIND(set_starts, "how");
 	TW_BIND(get_starts);
-	TW_BIND_STORED(TWMachineVariable, share);
-	TW_BIND_STORED(TWMachineVariable, is_global);
-	TW_BIND_STORED(TWMachineVariable, holds_resource);
+	TW_BIND_STORED(share);
+	TW_BIND_STORED(is_global);
+	TW_BIND_STORED(holds_resource);
 	TW_BIND(is_number);
 	TW_BIND(holds_node);
 	TW_BIND(starting_value_for, "machine");

@@ -388,6 +388,13 @@ public:
 		enter<finish_and_do<F>>();
 		record->ends = KindRecord::AS_IT_STARTS;
 	}
+	// Works in every frame from the first one after entering. No state waits for it.
+	template <void (*F)(Work<T> &, double)>
+	void goes_on() {
+		enter<finish_at_once>();
+		update<F>();
+		record->ends = KindRecord::AS_IT_STARTS;
+	}
 	// What scripts ask of the kind by a number that only it gives a meaning to. They may ask at any time, so the
 	// settings are read afresh.
 	template <void (*F)(Work<T> &, int32_t)>
@@ -446,6 +453,7 @@ private:
 		return +[](Shown<Params>... p_arguments) -> R { return Function(p_arguments...); };
 	}
 
+	static void finish_at_once(Work<T> &work) { work.finish(); }
 	template <void (*F)(Work<T> &)>
 	static void do_and_finish(Work<T> &work) {
 		F(work);

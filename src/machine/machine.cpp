@@ -419,16 +419,16 @@ void TWMachine::broadcast_event(const StringName &p_group, const StringName &p_e
 void TWMachine::_bind_methods() {
 	TW_BIND(set_template, "template");
 	TW_BIND(get_template);
-	TW_BIND_STORED(TWMachine, target_path);
-	TW_BIND_STORED(TWMachine, autostart);
+	TW_BIND_STORED(target_path);
+	TW_BIND_STORED(autostart);
 	TW_BIND(set_physics_tick, "on");
 	TW_BIND(get_physics_tick);
 	TW_BIND(set_debug_log, "on");
 	TW_BIND(get_debug_log);
-	TW_BIND_STORED(TWMachine, states);
+	TW_BIND_STORED(states);
 	TW_BIND(set_initial_state, "state");
 	TW_BIND(get_initial_state);
-	TW_BIND_STORED(TWMachine, variables);
+	TW_BIND_STORED(variables);
 	TW_BIND(set_handed_values, "values");
 	TW_BIND(get_handed_values);
 	TW_BIND(set_starting_values, "values");

@@ -86,7 +86,9 @@ public:
 	// To what they were when the scene began, for machines that start from now on.
 	static void put_globals_back(const TypedArray<StringName> &p_keep = TypedArray<StringName>());
 	static Dictionary _core_global_values();
-	bool is_global_value(const StringName &p_name) const { return get_shares().has(p_name); }
+	bool is_global_value(const StringName &p_name) const {
+		return shares_from && !shares_from->shares.is_empty() && shares_from->shares.has(p_name);
+	}
 
 	// The variable's kind of value.
 	bool holds_whole(const StringName &p_name) const;

@@ -89,8 +89,7 @@ static void keep_apart(Work<TWKeepApartAction> &work, double delta) {
 }
 
 TW_DESCRIBE(TWKeepApartAction) {
-	kind.does_once<nothing_yet>();
-	kind.update<keep_apart>();
+	kind.goes_on<keep_apart>();
 
 	TW_SETTING(body_path, "The character being kept clear. Leave empty for Self, the node this Machine works on.");
 	TW_SETTING(crowd_group,

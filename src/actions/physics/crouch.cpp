@@ -181,8 +181,7 @@ static void leave(Work<TWCrouchAction> &work) {
 }
 
 TW_DESCRIBE(TWCrouchAction) {
-	kind.does_once<nothing_yet>();
-	kind.update<look_overhead>();
+	kind.goes_on<look_overhead>();
 	kind.exit<leave>();
 
 	TW_SETTING(body_path, "The character body to shorten. Leave empty for Self, the node this Machine works on.");

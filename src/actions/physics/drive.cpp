@@ -316,8 +316,7 @@ TW_DESCRIBE(TWDriveAction) {
 	const char *share = "0,1,0.01,hide_slider";
 	const char *factor = "0,10,0.01,or_greater,hide_slider";
 
-	kind.does_once<nothing_yet>();
-	kind.update<drive_on>();
+	kind.goes_on<drive_on>();
 	kind.exit<get_out>();
 
 	TW_SETTING(body_path, "The vehicle. Leave empty for Self, the node this Machine works on.");

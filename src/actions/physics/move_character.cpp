@@ -349,8 +349,7 @@ TW_DESCRIBE(TWMoveCharacterAction) {
 	const auto has_speed = [](const TWMoveCharacterAction &walk) { return walk.heading != A_VELOCITY; };
 	const auto does_fall = [](const TWMoveCharacterAction &walk) { return walk.falls; };
 
-	kind.does_once<nothing_yet>();
-	kind.update<go_on>();
+	kind.goes_on<go_on>();
 
 	TW_SETTING(body_path, "The character body to move. Leave empty for Self, the node this Machine works on.");
 	TW_SETTING(heading, "Whether it follows a direction or heads for something.");

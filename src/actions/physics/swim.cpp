@@ -112,8 +112,7 @@ static void leave(Work<TWSwimAction> &work) {
 }
 
 TW_DESCRIBE(TWSwimAction) {
-	kind.does_once<nothing_yet>();
-	kind.update<go_on>();
+	kind.goes_on<go_on>();
 	kind.exit<leave>();
 
 	TW_SETTING(body_path, "The character body that swims. Leave empty for Self, the node this Machine works on.");

@@ -101,8 +101,7 @@ static void go_on(Work<TWWallClingAction> &work, double delta) {
 }
 
 TW_DESCRIBE(TWWallClingAction) {
-	kind.does_once<nothing_yet>();
-	kind.update<go_on>();
+	kind.goes_on<go_on>();
 
 	TW_SETTING(body_path, "The character body to catch. Leave empty for Self, the node this Machine works on.");
 	TW_SETTING(slide_speed,

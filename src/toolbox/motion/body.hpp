@@ -28,11 +28,6 @@ void set_rising_speed(Body &body, double speed) {
 	body.set_velocity(body.get_velocity().slide(body.get_up_direction()) + body.get_up_direction() * real_t(speed));
 }
 
-// For an action that works in its updates, and holds no state up.
-//     kind.does_once<nothing_yet>();
-template <typename T>
-void nothing_yet(Work<T> &) {}
-
 // Whether a machine moves it, in this physics frame or the last two.
 bool is_walked(const Node &body);
 // The physics frame in which the motion step last found it on a floor. Long ago for one that it never did.

@@ -164,6 +164,7 @@ struct Interpreter {
 
 	RunStore run_store;
 
+	// The innermost active state that is reached through the first regions.
 	HeldState current_state;
 	int64_t last_serial = 0;
 	std::shared_ptr<const StateMap> states;
@@ -367,6 +368,7 @@ struct Interpreter {
 				!(held_back > 0 && comes_too_soon(queue.front()->get().event));
 	}
 	bool can_move_on() const { return leaving == 0 && !is_on_hold(); }
+	// Most frames leave nothing for settle().
 	bool is_unsettled() const {
 		return visits_are_stale || finished_unchecked || ran_away || left_runs || !queue.is_empty();
 	}

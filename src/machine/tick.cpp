@@ -31,6 +31,7 @@ public:
 		order[place++] = { &p_interpreter, p_interpreter.root, p_interpreter.machine };
 		if (place + 1 < order.size()) {
 			const Places &next = order[place + 1];
+			// As many lines of memory as a frame mostly reads there.
 			fetch(next.interpreter, 5);
 			fetch(next.run, 2);
 			fetch(next.machine, 1);

@@ -1,10 +1,10 @@
 #pragma once
 
+#include "time_limit.hpp"
+
 #include <chrono>
 #include <cstdint>
 #include <cstdlib>
-
-#include <unistd.h>
 
 namespace test {
 
@@ -16,7 +16,7 @@ public:
 
 	LongRun() {
 		if (seconds > 0) {
-			alarm(unsigned(seconds) + 120);
+			limit_time(unsigned(seconds) + 120);
 		}
 	}
 	bool goes_on() const { return std::chrono::steady_clock::now() < end; }

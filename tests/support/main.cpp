@@ -4,6 +4,7 @@
 #include "fence.hpp"
 #include "played_scene.hpp"
 #include "test.hpp"
+#include "time_limit.hpp"
 
 #include "engine/main/session.hpp"
 
@@ -62,7 +63,6 @@ bool test::restart(const godot::Session::Options &p_options, const std::string &
 
 namespace {
 
-const unsigned seconds_allowed = 120;
 const fs::path tests_folder = fs::path(TARNWICK_SOURCE) / "tests";
 
 struct Job {
@@ -75,8 +75,8 @@ struct Job {
 
 std::string status_text(int p_status) {
 	if (WIFSIGNALED(p_status)) {
-		return WTERMSIG(p_status) == SIGALRM ? "took too long"
-											 : std::string("ended by ") + strsignal(WTERMSIG(p_status));
+		return test::is_time_limit(WTERMSIG(p_status)) ? "took too long"
+													   : std::string("ended by ") + strsignal(WTERMSIG(p_status));
 	}
 	return "exit status " + std::to_string(WEXITSTATUS(p_status));
 }
@@ -148,7 +148,7 @@ pid_t start(const Job &p_job) {
 	setenv("XDG_DATA_HOME", p_job.folder.c_str(), 1);
 	setenv("TMPDIR", p_job.folder.c_str(), 1);
 	test::fence_in(p_job.folder);
-	alarm(seconds_allowed);
+	test::limit_time(120);
 	exit(p_job.child());
 }
 

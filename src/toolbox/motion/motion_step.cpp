@@ -77,21 +77,14 @@ bool may_move(const Node &body, const KnownBody &known, int64_t frame) {
 	return known.last_step != frame && known.taken_until < frame && !is_carried(&body);
 }
 
-void note_step(const Node &body, KnownBody &known, int64_t frame) {
-	known.last_step = frame;
-	driven.take(body, frame, frame);
-}
-
 // As its last move has left it.
 template <class Body>
-void note_ground(Body &body, KnownBody &known, int64_t frame) {
+void note_step(Body &body, KnownBody &known, int64_t frame) {
+	driven.take(body, frame, frame);
 	const VectorOf<Body> velocity = body.get_velocity();
 	if constexpr (is_flat<Body>) {
-		const Vector2 way = velocity.length_squared() > 1 ? velocity.normalized() : known.heading;
-		// The last digits change in every frame.
-		if (!way.is_equal_approx(known.heading)) {
-			known.heading = way;
-			heading.take(body, way, frame);
+		if (velocity.length_squared() > 1) {
+			heading.take(body, velocity.normalized(), frame);
 		}
 	}
 	// Whoever jumps off a floor mustn't be said to stand there, or could jump again in the air.
@@ -222,8 +215,8 @@ void step(Body &body, KnownBody &known, int64_t frame, bool falls, double gravit
 		// For whoever walks on it was seen to.
 		TWMachineBase::core_smooth_moved_in_physics(&body);
 	}
+	known.last_step = frame;
 	note_step(body, known, frame);
-	note_ground(body, known, frame);
 	if (body.has_meta(TW_NAME("tarnwick_cut_short"))) {
 		addon::move.call(TW_NAME("cut_jump_short"), &body);
 	}
@@ -256,8 +249,8 @@ void step(Body &body, KnownBody &known, int64_t frame, bool falls, double gravit
 } // namespace
 
 bool godot::is_walked(const Node &body) {
-	const KnownBody *known = KnownBody::find(body);
-	return known && known->last_step >= physics_frame() - 2;
+	const int64_t last_step = driven.all().get(int64_t(body.get_instance_id()), KnownBody::LONG_AGO);
+	return last_step >= physics_frame() - 2;
 }
 
 int64_t godot::last_frame_on_floor(const Node &body) {
@@ -316,14 +309,14 @@ bool godot::move_alone(TWMachineBase &machine, Node &body, bool falls, double de
 	return moved;
 }
 
+// For whoever moves a body by himself. Machines may still move it in the same frame.
 void TWMachineBase::core_note_step(Node *body, int64_t frame) {
-	if (!body) {
+	if (!body ||
+			with_character(body, [&](auto &character) { note_step(character, KnownBody::of(character), frame); })) {
 		return;
 	}
-	KnownBody &known = KnownBody::of(*body);
-	note_step(*body, known, frame);
-	if (!with_character(body, [&](auto &character) { note_ground(character, known, frame); }) &&
-			body->has_method(TW_NAME("is_on_floor")) && body->call(TW_NAME("is_on_floor")).booleanize()) {
+	driven.take(*body, frame, frame);
+	if (body->has_method(TW_NAME("is_on_floor")) && body->call(TW_NAME("is_on_floor")).booleanize()) {
 		grounded.take(*body, frame, frame);
 	}
 }

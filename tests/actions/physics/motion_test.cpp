@@ -6,6 +6,7 @@
 
 #include "engine/script/cpp_script.hpp"
 
+#include <godot_cpp/classes/engine.hpp>
 #include <godot_cpp/classes/input.hpp>
 #include <godot_cpp/classes/node2d.hpp>
 #include <godot_cpp/classes/project_settings.hpp>
@@ -114,6 +115,8 @@ TEST("A body is moved once a physics frame, whichever machine comes first, and n
 	Node *body = test::in_tree(body_of(Vector2()));
 	CHECK(!step(machine, nullptr));
 	CHECK(!step(machine, machine));
+	// Whoever writes down what he sees moves nobody.
+	machine->call("core_note_step", body, Engine::get_singleton()->get_physics_frames());
 	CHECK(step(machine, body, true, 600));
 	CHECK(!step(machine, body, true, 600));
 	CHECK_VELOCITY(body, Vector2(0, 10));

@@ -66,7 +66,7 @@ void let_pads_accept() {
 
 class Controls {
 public:
-	// Shared with whoever reads them.
+	// Shared with whoever reads them. The first is for games that put another action under a name.
 	Dictionary control_of;
 	Dictionary on_a_stick;
 	Dictionary held_since_made;
@@ -96,12 +96,27 @@ public:
 		if (p_name.is_empty() || map->has_action(p_name)) {
 			return p_name;
 		}
-		const StringName known = control_of.get(p_name, StringName());
-		if (map->has_action(known)) {
-			return known;
+		const StringName told = control_of.get(p_name, StringName());
+		if (map->has_action(told)) {
+			return told;
+		}
+		const StringName own = "tarnwick/" + String(p_name);
+		if (map->has_action(own)) {
+			return own;
 		}
 		const std::vector<Ref<InputEvent>> events = events_named(p_name);
-		return events.empty() ? StringName() : make_action(p_name, events);
+		if (events.empty()) {
+			return StringName();
+		}
+		make_action(own, events);
+		return own;
+	}
+
+	// A stick tells how far it is pushed long before it counts as pressed.
+	double strength(const StringName &p_action) const {
+		const Input *input = Input::get_singleton();
+		const double push = on_a_stick.has(p_action) ? input->get_action_raw_strength(p_action) : 0.0;
+		return MAX(double(input->get_action_strength(p_action)), (push - let_go_from) / (1 - let_go_from));
 	}
 
 	// The name itself for "Any Key or Button", which has no action. Empty while input is held back.
@@ -218,23 +233,20 @@ private:
 	uint64_t held_back_to_frame = 0;
 	std::optional<uint64_t> held_back_to_step;
 
-	StringName make_action(const StringName &p_name, const std::vector<Ref<InputEvent>> &p_events) {
+	void make_action(const StringName &p_action, const std::vector<Ref<InputEvent>> &p_events) {
 		InputMap *map = InputMap::get_singleton();
-		const StringName action = "tarnwick/" + String(p_name);
-		map->add_action(action, String(p_name).contains("Trigger") ? pulled_from : pressed_from);
+		map->add_action(p_action, String(p_action).contains("Trigger") ? pulled_from : pressed_from);
 		for (const Ref<InputEvent> &event : p_events) {
-			map->action_add_event(action, event);
+			map->action_add_event(p_action, event);
 			if (is_stick_push(event)) {
-				on_a_stick[action] = true;
+				on_a_stick[p_action] = true;
 			}
 			// The engine would not know before it is let go.
 			if (is_down(event, pressed_from)) {
-				Input::get_singleton()->action_press(action);
-				held_since_made[action] = int64_t(Engine::get_singleton()->get_process_frames());
+				Input::get_singleton()->action_press(p_action);
+				held_since_made[p_action] = int64_t(Engine::get_singleton()->get_process_frames());
 			}
 		}
-		control_of[p_name] = action;
-		return action;
 	}
 
 	// Presses are heard under the root, before anybody uses them up.
@@ -280,11 +292,10 @@ static const ScriptFile file(path, "", [](ScriptBuilder &script) {
 								  : !action.is_empty() && input->is_action_pressed(action);
 	});
 	script.static_method(D_METHOD("strength", "name"), [controls](const StringName &name) {
-		const Input *input = Input::get_singleton();
 		const StringName action = controls->heard(name);
-		return action == anything	? double(input->is_anything_pressed())
+		return action == anything	? double(Input::get_singleton()->is_anything_pressed())
 				: action.is_empty() ? 0.0
-									: input->get_action_strength(action);
+									: controls->strength(action);
 	});
 	script.static_method(
 			D_METHOD("just_pressed", "asker", "name"), [controls](SceneTree *asker, const StringName &name) {

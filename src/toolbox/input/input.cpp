@@ -51,18 +51,19 @@ static bool is_held_back() {
 	return false;
 }
 
+// Each input has a place of its own for what it stands for now, so that the answers for several can be held.
+static const StringName &existing_action(const StringName &input, const Variant &named) {
+	static Lasting<NameMap<StringName>> answers;
+	StringName &action = answers.get()[input];
+	action = StringName(named);
+	return is_empty(action) || InputMap::get_singleton()->has_action(action) ? action : TW_NAME("");
+}
+
 static const StringName &known_action(const StringName &input) {
-	// That of a key or a button may come and go, but is always the same.
-	static Lasting<NameMap<StringName>> controls;
-	const InputMap *map = InputMap::get_singleton();
-	StringName &control = controls.get()[input];
-	if (is_empty(control)) {
-		if (is_empty(input) || map->has_action(input)) {
-			return input;
-		}
-		control = StringName(control_of.get().get(input, StringName()));
+	if (is_empty(input) || InputMap::get_singleton()->has_action(input)) {
+		return input;
 	}
-	return is_empty(control) || map->has_action(control) ? control : TW_NAME("");
+	return existing_action(input, control_of.get().get(input, StringName()));
 }
 
 // Empty when the script must be asked.
@@ -77,9 +78,7 @@ const StringName &godot::input_action_for(const StringName &input) {
 	if (!is_empty(action) || is_empty(input)) {
 		return action;
 	}
-	// It makes the action of a key or a button.
-	addon::input.call(TW_NAME("action_for"), input);
-	return known_action(input);
+	return existing_action(input, addon::input.call(TW_NAME("action_for"), input));
 }
 
 bool godot::input_held(const StringName &input) {

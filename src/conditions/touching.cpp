@@ -81,8 +81,8 @@ Array TWTouchingCondition::rest_signals_default(TWMachine *m, int32_t slot) {
 	}
 	Node *node = node_of(m, node_path);
 	with_2d_or_3d<Area2D, Area3D>(node, [&](auto &area) {
-		if (!area.is_monitoring() || (!is_empty(only_group) && may_yet_notice(node, only_group)) ||
-				area.has_overlapping_bodies() || (include_areas && area.has_overlapping_areas())) {
+		if (!area.is_monitoring() || (!is_empty(only_group) && may_yet_notice(node)) || area.has_overlapping_bodies() ||
+				(include_areas && area.has_overlapping_areas())) {
 			return;
 		}
 		// With the number of arguments, for callers who connect a function of their own.
@@ -217,6 +217,7 @@ static bool holds(Question<TWTouchingCondition> &question) {
 		auto &known = question.own();
 		if (known.node != node->get_instance_id()) {
 			known = { node->get_instance_id(), way_of(node) };
+			notice_group(node, question->only_group);
 		}
 		if (known.way == NOT_AT_ALL) {
 			return TW_REFUSE(question, _warn_touching, CANNOT_TOUCH, node);

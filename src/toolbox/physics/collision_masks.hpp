@@ -11,9 +11,10 @@ namespace godot {
 
 void notice_body(Node *noticing, Node *body);
 void notice_group(Node *noticing, const StringName &group);
-// The same for whoever asks frame by frame. One of a crowd does so for all whose masks are alike.
+// For whoever has done that and goes on asking, frame by frame: others may join the group, on other layers. One of a
+// crowd looks for all whose masks are alike.
 void keep_noticing_group(Node *noticing, const StringName &group);
-// Whether notice_group() may still widen the mask. Until then, silence from the node doesn't mean that nobody came.
-bool may_yet_notice(Node *noticing, const StringName &group);
+// Whether these may still widen the mask. Until then, silence from the node doesn't mean that nobody came.
+bool may_yet_notice(Node *noticing);
 
 } // namespace godot

@@ -31,7 +31,8 @@ static void set_mode_in_play(int64_t mode) {
 	}
 }
 
-// When one camera takes over from another both hold the mouse for a moment. The last to let go gives it back.
+// When one camera takes over from another both hold the mouse for a moment. The last to let go gives it back. The
+// add-on is told of the first and the last only, so that it needn't count.
 static int32_t holders = 0;
 static int64_t mode_before = 0;
 
@@ -40,11 +41,14 @@ void godot::take_mouse(SceneTree *tree, bool &has_mouse) {
 		return;
 	}
 	has_mouse = true;
-	if (holders++ == 0) {
+	const bool is_first = holders++ == 0;
+	if (is_first) {
 		mode_before = mode_in_play();
 	}
 	set_mode_in_play(Input::MOUSE_MODE_CAPTURED);
-	addon::mouse.call(TW_NAME("hold_for_looking"), tree, true);
+	if (is_first) {
+		addon::mouse.call(TW_NAME("hold_for_looking"), tree, true);
+	}
 }
 
 void godot::let_mouse_go(SceneTree *tree, bool &has_mouse) {

@@ -106,19 +106,23 @@ private:
 		}
 	}
 
-	void lift(int64_t p_finger, Dictionary p_record) {
+	void lift(int64_t p_finger, const Dictionary &p_down) {
 		const Engine *engine = Engine::get_singleton();
-		const Lift lift = { p_record, engine->get_process_frames(), engine->get_physics_frames() + 1 };
+		Dictionary record;
+		for (const char *key : { "start", "since", "travel" }) {
+			record[key] = p_down[key];
+		}
+		record["finger"] = p_finger;
+		record["end"] = p_down["where"];
+		record["seconds"] = now() - double(p_down["since"]);
+		// Input comes before the frame's work, also by a clock that stands still within a frame.
+		record["at"] = int64_t(Time::get_singleton()->get_ticks_usec()) - 1;
+		const Lift lift = { record, engine->get_process_frames(), engine->get_physics_frames() + 1 };
 		const auto is_past = [&](const Lift &earlier) {
 			return earlier.frame < lift.frame && earlier.step < lift.step;
 		};
 		lifts.erase(std::remove_if(lifts.begin(), lifts.end(), is_past), lifts.end());
 		lifts.push_back(lift);
-		p_record["finger"] = p_finger;
-		p_record["end"] = Vector2(p_record["where"]);
-		p_record["seconds"] = now() - double(p_record["since"]);
-		// Input comes before the frame's work, also by a clock that stands still within a frame.
-		p_record["at"] = int64_t(Time::get_singleton()->get_ticks_usec()) - 1;
 	}
 };
 

@@ -72,8 +72,7 @@ static double seconds_now() {
 }
 
 static bool starts_on(Node *node, const Dictionary &finger) {
-	return node && node->is_inside_tree() &&
-			is_point_over(node, from_screen_to(node->get_viewport()).xform(Vector2(finger[TW_NAME("start")])));
+	return node && node->is_inside_tree() && is_point_over(node, finger[TW_NAME("start")]);
 }
 
 static bool counts(const Gestures &work, int64_t number, const Dictionary &finger) {

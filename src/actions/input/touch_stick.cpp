@@ -28,8 +28,8 @@ class TWVirtualJoystickAction : public TWMachineAction {
 		HeldNode view;
 		// By which the finger that holds the stick is known to be its own.
 		String claim;
-		// That finger's number.
-		Variant thumb;
+		// That finger's number. None has this one.
+		int64_t thumb = INT64_MIN;
 		bool is_pushing = false;
 		bool has_looked = false;
 	};
@@ -48,13 +48,24 @@ static void add_view(const Stick &work) {
 	constexpr int32_t above_the_game = 100;
 	CanvasLayer *layer = memnew(CanvasLayer);
 	layer->set_layer(above_the_game);
-	if (Node *view = as_node(addon::touch_stick_view.call(TW_NAME("new")))) {
-		layer->add_child(view);
-		view->call(TW_NAME("hide_stick"));
-		work.own().view = HeldNode(view);
+	const HeldNode view(as_node(addon::touch_stick_view.call(TW_NAME("new"))));
+	if (view.get()) {
+		layer->add_child(view.get());
 	}
 	work.own().layer = HeldNode(layer);
-	add_child_later(work.machine, layer, keep_out_of_copies);
+	work.own().view = view;
+	add_child_later(work.machine, layer, [view](CanvasLayer *joined) {
+		keep_out_of_copies(joined);
+		if (Node *shown = view.get()) {
+			shown->call(TW_NAME("hide_stick"));
+		}
+	});
+}
+
+// It may make itself up once it is in the tree, and isn't called before.
+static Node *view_of(const Stick &work) {
+	Node *view = work.own().view.get();
+	return view && view->is_inside_tree() ? view : nullptr;
 }
 
 static bool is_in_its_area(const Stick &work, const Vector2 &on_screen) {
@@ -106,7 +117,7 @@ static Dictionary find_thumb(const Stick &work, const Dictionary &fingers) {
 
 // In a pause the machine gets no frames in which to take the stick away, and it would lie over the menu.
 static void hide_when_stopped(Stick &work, const LateArguments &) {
-	Node *view = work.own().view.get();
+	Node *view = view_of(work);
 	if (view && !goes_on(work.machine) && held_finger(work, fingers_down(work.tree())).is_empty()) {
 		view->call(TW_NAME("hide_stick"));
 	}
@@ -117,15 +128,10 @@ static void go_on(Stick &work, double) {
 	if (!tree) {
 		return;
 	}
-	const Dictionary &fingers = fingers_now_down(tree);
-	if (fingers.is_empty() && !work.own().is_pushing) {
-		work.own().has_looked = true;
-		return;
-	}
-	const Dictionary thumb = find_thumb(work, fingers);
+	const Dictionary thumb = find_thumb(work, fingers_now_down(tree));
 	const bool is_pushing = !thumb.is_empty();
 	const bool was_pushing = std::exchange(work.own().is_pushing, is_pushing);
-	Node *view = work.own().view.get();
+	Node *view = view_of(work);
 
 	Vector2 direction;
 	if (is_pushing) {
@@ -136,7 +142,7 @@ static void go_on(Stick &work, double) {
 			const Transform2D to_view = from_screen_to(work.machine->get_viewport());
 			view->call(TW_NAME("show_at"), to_view.xform(centre), reach * to_view.get_scale().x, direction);
 		}
-	} else if (view && was_pushing) {
+	} else if (view) {
 		view->call(TW_NAME("hide_stick"));
 	}
 	// A lifted thumb sets it back once, and then leaves it to the keys.

@@ -9,6 +9,8 @@
 
 #include <godot_cpp/classes/window.hpp>
 
+#include <iterator>
+
 using namespace godot;
 
 // Most games have no fingers, and needn't load the script for each press of a key.
@@ -39,39 +41,73 @@ const Array &godot::fingers_lifted(SceneTree *tree) {
 	return lifted.get().get([&] { return just_lifted(tree); });
 }
 
+namespace {
+
+struct Touch {
+	Vector2 start;
+	double since = -1;
+	Variant claimed_by = {};
+	bool has_led_on = false;
+	bool is_used_up = false;
+};
+
+struct Touches {
+	// Of more than these, which have come after it, nobody asks for one.
+	Touch newest[32];
+	uint32_t count = 0;
+};
+
+} // namespace
+
+static Touch &touch_of(const Dictionary &finger) {
+	static Lasting<Touches> touches;
+	const Vector2 start = finger[TW_NAME("start")];
+	const double since = finger[TW_NAME("since")];
+	auto &[newest, count] = touches.get();
+	for (Touch &touch : newest) {
+		if (touch.since == since && touch.start == start) {
+			return touch;
+		}
+	}
+	Touch &touch = newest[count++ % std::size(newest)];
+	touch = { start, since };
+	return touch;
+}
+
 bool godot::is_claimed(const Dictionary &finger, const Variant &except_by) {
-	return finger.get(TW_NAME("claimed_by"), except_by) != except_by;
+	const Variant by = finger.get(TW_NAME("claimed_by"), touch_of(finger).claimed_by);
+	return by.get_type() != Variant::NIL && by != except_by;
 }
 
 void godot::claim_finger(Dictionary finger, const Variant &claimant) {
 	finger[TW_NAME("claimed_by")] = claimant;
+	touch_of(finger).claimed_by = claimant;
 }
 
 bool godot::has_led_on(const Dictionary &finger) {
-	return finger.has(TW_NAME("led_on"));
+	return touch_of(finger).has_led_on;
 }
 
 bool godot::is_used_up(const Dictionary &finger) {
-	return finger.has(TW_NAME("used_up"));
+	return touch_of(finger).is_used_up;
 }
 
-static void mark_each(const Array &fingers, const StringName &key) {
+static void mark_each(const Array &fingers, bool Touch::*mark) {
 	for (int64_t i = 0; i < fingers.size(); i++) {
-		Dictionary finger = fingers[i];
-		finger[key] = true;
+		touch_of(fingers[i]).*mark = true;
 	}
 }
 
 void godot::note_fingers_led_on(SceneTree *tree) {
 	if (are_tracked && tree) {
-		mark_each(fingers_down(tree).values(), TW_NAME("led_on"));
+		mark_each(fingers_down(tree).values(), &Touch::has_led_on);
 	}
 }
 
 void godot::use_up_fingers(SceneTree *tree) {
 	if (are_tracked && tree) {
-		mark_each(fingers_down(tree).values(), TW_NAME("used_up"));
-		mark_each(just_lifted(tree), TW_NAME("used_up"));
+		mark_each(fingers_down(tree).values(), &Touch::is_used_up);
+		mark_each(just_lifted(tree), &Touch::is_used_up);
 	}
 }
 

@@ -14,10 +14,9 @@ namespace godot {
 //     end, seconds   where it was lifted, and after how long
 //     at             when, in microseconds
 //
-// A finger belongs to what it began, until it is lifted, and that is written into its record too:
-//     claimed_by     the stick or the pinch that it works; empty when that stick has gone
-//     led_on         it was down when a press or a gesture was answered
-//     used_up        it was meant for something that has closed since
+// That record may be another one. A finger belongs to what it began, and whoever works by it writes that into its
+// record too, for others to see:
+//     claimed_by     the stick or the pinch; empty when that stick has gone
 
 // The number of the mouse pointer, which is a finger while its left button is down.
 constexpr int64_t mouse_finger = -1;
@@ -33,7 +32,9 @@ const Array &fingers_lifted(SceneTree *tree);
 // By anything, or by anything else than that.
 bool is_claimed(const Dictionary &finger, const Variant &except_by = Variant());
 void claim_finger(Dictionary finger, const Variant &claimant);
+// It was down when a press or a gesture was answered.
 bool has_led_on(const Dictionary &finger);
+// It was meant for something that has closed since.
 bool is_used_up(const Dictionary &finger);
 // Of all that are down now, and for the second also of those that were just lifted.
 void note_fingers_led_on(SceneTree *tree);

@@ -32,7 +32,8 @@ class TWDataCondition : public TWMachineCondition {
 };
 
 static String fields_of(Object *record) {
-	Object *definition = object_in(addon::data.call("definition_of", record));
+	const Variant held = addon::data.call(TW_NAME("definition_of"), record);
+	Object *definition = object_in(held);
 	if (!definition || Array(definition->get("fields")).is_empty()) {
 		return "none (pick its Data Definition, and give it fields)";
 	}

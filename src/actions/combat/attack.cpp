@@ -61,11 +61,12 @@ class TWAttackAction : public TWMachineAction {
 
 // What is swung.
 
-// Null for a punch, which is also what an item that does no damage gives.
-static Object *worn_weapon(Work<TWAttackAction> &work) {
+// Nil for a punch, which is also what an item that does no damage gives. Nobody else may hold the item.
+static Variant worn_weapon(Work<TWAttackAction> &work) {
 	Node *bag = inventory_on(work.target(), Inventory::WORN);
-	Object *item = bag ? object_in(bag->call(TW_NAME("worn"), work->slot)) : nullptr;
-	return item && as_number(item->get(TW_NAME("damage"))) > 0 ? item : nullptr;
+	const Variant worn = bag ? bag->call(TW_NAME("worn"), work->slot) : Variant();
+	const Object *item = object_in(worn);
+	return item && as_number(item->get(TW_NAME("damage"))) > 0 ? worn : Variant();
 }
 
 static double reach_of(const Object *weapon, const TWAttackAction &action) {
@@ -261,7 +262,7 @@ static void start(Work<TWAttackAction> &work) {
 		return TW_GIVE_UP(work, _warn_attack, NO_CHARACTER, work.target());
 	}
 	warn_of_missing_variables(work);
-	Swing swing(worn_weapon(work), *work);
+	Swing swing(object_in(worn_weapon(work)), *work);
 	swing.damage += as_number(work.variable(work->strength_variable));
 	Node *character = work.target();
 	if (!character || !character->is_inside_tree()) {
@@ -314,7 +315,7 @@ static void go_on(Work<TWAttackAction> &work, double delta) {
 	const double left = *own.seconds_left -= delta;
 	if (Sprite2D *sprite = Object::cast_to<Sprite2D>(own.shown.get())) {
 		const double share_left = CLAMP(left / own.seconds, 0.0, 1.0);
-		hold_weapon(sprite, own.heading, reach_of(worn_weapon(work), *work), 1 - share_left);
+		hold_weapon(sprite, own.heading, reach_of(object_in(worn_weapon(work)), *work), 1 - share_left);
 	}
 	if (left <= 0) {
 		put_away(work);

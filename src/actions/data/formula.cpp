@@ -275,15 +275,22 @@ static Ref<Expression> parsed(const String &plain, const PackedStringArray &inpu
 	});
 }
 
-// The one object whose methods and properties a formula may name.
+// The one object whose methods and properties a formula may name. It may be of any kind.
+static Lasting<Variant> helpers;
+
 static Object *formula_helpers() {
-	static Lasting<Ref<RefCounted>> made;
-	Ref<RefCounted> &helpers = made.get();
-	if (helpers.is_null()) {
-		helpers = addon::calculate_helpers.call(TW_NAME("new"));
+	if (!object_in(helpers.get())) {
+		helpers.get() = addon::calculate_helpers.call(TW_NAME("new"));
 	}
-	return helpers.ptr();
+	return object_in(helpers.get());
 }
+
+static const AtTheEnd free_helpers([] {
+	Object *made = object_in(helpers.get());
+	if (made && !Object::cast_to<RefCounted>(made)) {
+		memdelete(made);
+	}
+});
 
 bool Formula::Reading::run_with(Array &r_inputs, Variant &r_answer) const {
 	std::optional<MethodCalls> calls;

@@ -119,7 +119,6 @@ static void lay_mark(Work<TWLeaveMarksAction> &work, Node *part, const Transform
 	home = home ? home : part->get_parent();
 	MultiMeshInstance3D *marks = new_marks(part);
 	name_on(part, TW_NAME("tarnwick_marks"), marks);
-	// An id, as two nodes that name each other can't be saved.
 	mark_for(part, marks, TW_NAME("tarnwick_marks"));
 	add_mark(marks, *work, mark);
 	add_child_safely(work.machine, home, marks, [](Node *) {});

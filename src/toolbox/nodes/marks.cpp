@@ -32,6 +32,19 @@ void LookAtCopies::begin() {
 			}));
 }
 
+// By their ids.
+static Beside<uint64_t> owners;
+
+void godot::mark_for(const Object *owner, Object *marked, const StringName &key) {
+	owners.of(marked) = owner->get_instance_id();
+	marked->set_meta(key, true);
+}
+
+bool godot::is_marked_for(const Object *owner, const Object *marked, const StringName &key) {
+	const uint64_t *known = marked->has_meta(key) ? owners.find(marked) : nullptr;
+	return known && *known == owner->get_instance_id();
+}
+
 // Nodes that are named.
 
 namespace {

@@ -6,17 +6,10 @@
 
 namespace godot {
 
-// A copy of a node has all its metadata and shares its resources, so a plain flag would say of the copy what is true of
-// the first alone. A mark holds whom it is meant for, and as an id: the engine crashes when it copies a node whose
-// metadata holds an object that is gone.
-
-inline void mark_for(const Object *owner, Object *marked, const StringName &key) {
-	marked->set_meta(key, int64_t(owner->get_instance_id()));
-}
-
-inline bool is_marked_for(const Object *owner, const Object *marked, const StringName &key) {
-	return marked->get_meta(key, 0) == Variant(int64_t(owner->get_instance_id()));
-}
+// A mark says to scripts that an action has made or changed a thing. A copy of the thing has the mark too, so for whom
+// it was made is remembered beside it.
+void mark_for(const Object *owner, Object *marked, const StringName &key);
+bool is_marked_for(const Object *owner, const Object *marked, const StringName &key);
 
 // For what scripts look for under that name, which is the node itself: who made a thing. It is taken off as long as the
 // named node is out of the tree.

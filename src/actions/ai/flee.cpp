@@ -27,6 +27,8 @@ class TWFleeAction : public TWMachineAction {
 
 	String summary_default() const override { return vformat("Run away until %s clear", number(safe_distance)); }
 	bool wants_physics_default() const override { return true; }
+	// Nothing is left to do: the machine forgets what was remembered of the last visit.
+	bool has_enter_default() const override { return true; }
 	String holds_its_state_default() const override {
 		return finish_when_safe ? "" : "Tick Finish When Safe, move on with an event sent after a Delay";
 	}

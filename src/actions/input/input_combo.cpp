@@ -25,6 +25,8 @@ class TWInputComboAction : public TWMachineAction {
 	TWInputComboAction() { set_run_mode(EVERY_FRAME); }
 
 	bool uses_run_mode_default() const override { return true; }
+	// Nothing is left to do: the machine forgets what was remembered of the last visit.
+	bool has_enter_default() const override { return true; }
 	String summary_default() const override;
 	// Run once, it doesn't hold its state back, but goes on watching while the state runs.
 	bool works_after_finishing_default() const override { return true; }

@@ -25,20 +25,7 @@ int64_t Bag::move_to(const Bag &other, const Item &item, int64_t how_many) const
 	return other ? whole_part(call(TW_NAME("move_to"), other.node(), item, how_many)) : 0;
 }
 
-void Bag::put_back(const Item &item) const {
-	const int64_t limit = slots();
-	set(TW_NAME("slots"), 0);
-	add(item, 1);
-	set(TW_NAME("slots"), limit);
-}
-
 Variant Bag::get(const StringName &property) const {
 	const Object *inventory = ObjectDB::get_instance(id);
 	return inventory ? inventory->get(property) : Variant();
-}
-
-void Bag::set(const StringName &property, const Variant &value) const {
-	if (Object *inventory = ObjectDB::get_instance(id)) {
-		inventory->set(property, value);
-	}
 }

@@ -40,13 +40,13 @@ public:
 	int64_t stacks() const { return whole_part(call(TW_NAME("stacks"))); }
 	// Below 1 for one without a limit.
 	int64_t slots() const { return whole_part(get(TW_NAME("slots"))); }
+	// As one is whose slots have become fewer.
+	bool is_overfull() const { return slots() > 0 && stacks() > slots(); }
 
 	// Both answer how many fitted. The others stay where they were.
 	int64_t add(const Item &item, int64_t how_many) const { return whole_part(call(TW_NAME("add"), item, how_many)); }
 	int64_t move_to(const Bag &other, const Item &item, int64_t how_many) const;
 	void take(const Item &item, int64_t how_many) const { call(TW_NAME("take"), item, how_many); }
-	// One that was taken out of it. There is room, though the Inventory may hold more stacks than it has slots.
-	void put_back(const Item &item) const;
 	void take_everything() const { call(TW_NAME("empty")); }
 	void sort_by(int64_t order) const { call(TW_NAME("sort_by"), order); }
 
@@ -63,7 +63,6 @@ private:
 		return inventory ? inventory->call(method, arguments...) : Variant();
 	}
 	Variant get(const StringName &property) const;
-	void set(const StringName &property, const Variant &value) const;
 };
 
 } // namespace godot

@@ -39,21 +39,24 @@ class TWEquipItemAction : public ItemAction {
 };
 
 // The item takes the place of what was worn, if anything was. False when either doesn't fit, and nothing has moved
-// then. Each leaves its Inventory first: the other may need that room.
+// then: what has just left an Inventory can go back, unless that holds more than it has slots.
 static bool exchange(const Bag &carried, const Bag &worn, const Item &item, const Item &old) {
-	carried.take(item, 1);
 	if (old.is_valid()) {
+		if (worn.is_overfull() || (carried.is_overfull() && carried.room_for(old) == 0)) {
+			return false;
+		}
 		worn.take(old, 1);
 	}
 	if (worn.add(item, 1) > 0) {
+		carried.take(item, 1);
 		if (old.is_null() || carried.add(old, 1) > 0) {
 			return true;
 		}
+		carried.add(item, 1);
 		worn.take(item, 1);
 	}
-	carried.put_back(item);
 	if (old.is_valid()) {
-		worn.put_back(old);
+		worn.add(old, 1);
 	}
 	return false;
 }

@@ -97,11 +97,10 @@ static const AtTheEnd forget_records([] {
 String godot::title_of(Object *object) {
 	const StringName class_name = object->get_class();
 	const Ref<Script> script = object->get_script();
-	String title = class_name;
-	if (script.is_valid()) {
-		title = script->get_global_name();
-	} else if (is_base_class(class_name)) {
-		return String();
+	// A front script has no name of its own.
+	String title = script.is_valid() ? String(script->get_global_name()) : String();
+	if (title.is_empty() && !is_base_class(class_name)) {
+		title = class_name;
 	}
 	return title.trim_prefix("TW").trim_suffix("Action").trim_suffix("Condition").capitalize();
 }

@@ -20,8 +20,9 @@ class TWCameraZoomAction : public TWMachineAction {
 
 	struct Memory {
 		double from = 0;
-		std::optional<double> goal;
+		double goal = 0;
 		double time = 0;
+		SteppedChange change = {};
 	};
 
 	bool fits_the_window() const { return show_height > 0; }
@@ -45,6 +46,10 @@ class TWCameraZoomAction : public TWMachineAction {
 		report_warning(warnings, which, m, index, { { "node", named } });
 	}
 };
+
+static const StringName &zoom_name(const Node *camera) {
+	return Object::cast_to<Camera3D>(camera) ? TW_NAME("fov") : TW_NAME("zoom");
+}
 
 static double zoom_of(const Node *camera) {
 	const Camera3D *solid = Object::cast_to<Camera3D>(camera);
@@ -79,16 +84,18 @@ static void start(Work<TWCameraZoomAction> &work) {
 	if (!camera) {
 		return TW_GIVE_UP(work, _warn_zoom, NO_CAMERA, nullptr);
 	}
+	const double goal = work.number(work->to, work->to_variable);
+	if (work->duration > 0 && !work->fits_the_window()) {
+		work.own() = { zoom_of(camera), goal };
+		return work.own().change.begin(camera, zoom_name(camera));
+	}
+	const EndedChange earlier(camera, zoom_name(camera));
 	if (work->fits_the_window()) {
 		fit_the_window(*work, camera);
-		return work.finish();
-	}
-	const double goal = work.number(work->to, work->to_variable);
-	if (!(work->duration > 0)) {
+	} else {
 		set_zoom(camera, goal);
-		return work.finish();
 	}
-	work.own() = { zoom_of(camera), goal };
+	work.finish();
 }
 
 static void go_on(Work<TWCameraZoomAction> &work, double delta) {
@@ -101,14 +108,14 @@ static void go_on(Work<TWCameraZoomAction> &work, double delta) {
 		}
 		return;
 	}
-	auto &[from, goal, time] = work.own();
-	if (!camera || !goal) {
+	auto &[from, goal, time, change] = work.own();
+	if (!camera || !change.goes_on()) {
 		return work.finish();
 	}
 	time += delta;
 	// A duration that is read from a variable may have run out by now.
 	const double share = work->duration > 0 ? CLAMP(time / work->duration, 0.0, 1.0) : 1.0;
-	set_zoom(camera, Math::lerp(from, *goal, share * share * (3 - 2 * share)));
+	set_zoom(camera, Math::lerp(from, goal, share * share * (3 - 2 * share)));
 	if (share >= 1) {
 		work.finish();
 	}

@@ -81,17 +81,21 @@ static void set_background(Work<TWSetBackgroundColorAction> &work) {
 	if (painted.is_valid() && painted->get_background() != Environment::BG_COLOR) {
 		return TW_GIVE_UP(work, _warn_background);
 	}
-	if (!(work->over_seconds > 0)) {
+	Object *owner = painted.is_valid() ? static_cast<Object *>(painted.ptr()) : RenderingServer::get_singleton();
+	const Pace pace = { work->over_seconds };
+	const Ref<Tween> tween = pace.seconds > 0 ? tween_for(work.machine, work.machine, pace) : Ref<Tween>();
+	const EndedChange earlier(owner, TW_NAME("background_color"));
+	if (tween.is_null()) {
 		paint(painted, work->color);
-		return work.finish();
+	} else {
+		const Color from = painted.is_valid() ? painted->get_bg_color()
+											  : RenderingServer::get_singleton()->get_default_clear_color();
+		const Callable step = late_call(work.machine, "Set Background Color: paint",
+				[painted](TWMachineBase *, const LateArguments &colour) { paint(painted, colour[0]); });
+		tween->tween_method(step, from, work->color, pace.seconds);
+		keep_change(owner, TW_NAME("background_color"), tween);
 	}
-	const Color from =
-			painted.is_valid() ? painted->get_bg_color() : RenderingServer::get_singleton()->get_default_clear_color();
-	const Callable step = late_call(work.machine, "Set Background Color: paint",
-			[painted](TWMachineBase *, const LateArguments &colour) { paint(painted, colour[0]); });
-	const Ref<Tween> tween = work.machine->create_tween();
-	tween->tween_method(step, from, work->color, work->over_seconds);
-	work.machine->finish_with_tween(work.index, tween);
+	finish_with_change(work, tween, pace);
 }
 
 TW_DESCRIBE(TWSetBackgroundColorAction) {

@@ -3,6 +3,7 @@
 #include "kind/kind.hpp"
 #include "toolbox/input/input.hpp"
 #include "toolbox/nodes/properties.hpp"
+#include "toolbox/nodes/property_tween.hpp"
 
 using namespace godot;
 
@@ -23,6 +24,7 @@ class TWSetTextAction : public TWMachineAction {
 		uint64_t written_on = 0;
 		// How much of the line shows, while it is typed out.
 		std::optional<double> revealed;
+		SteppedChange reveal;
 	};
 
 	TWSetTextAction() { set_run_mode(EVERY_FRAME); }
@@ -83,14 +85,25 @@ static bool write_line(Work<TWSetTextAction> &work) {
 	return true;
 }
 
+// A line that is still being typed out there makes way for this one.
+static void show_whole_line(Node *node) {
+	if (is_changing(node, TW_NAME("text"))) {
+		const EndedChange earlier(node, TW_NAME("text"));
+		node->set(TW_NAME("visible_ratio"), 1.0);
+	}
+}
+
 static void start(Work<TWSetTextAction> &work) {
 	const bool has_words = write_line(work);
-	if (Node *node = work->reveal_seconds > 0 && work.still_here() ? work.node(work->node_path) : nullptr) {
-		if (has_property(node, TW_NAME("visible_ratio"))) {
-			work.own().revealed = 0;
-			return node->set(TW_NAME("visible_ratio"), 0.0);
-		}
-		if (has_words) {
+	Node *node = work.still_here() ? work.node(work->node_path) : nullptr;
+	if (node && work->reveal_seconds > 0 && has_property(node, TW_NAME("visible_ratio"))) {
+		node->set(TW_NAME("visible_ratio"), 0.0);
+		work.own().revealed = 0;
+		return work.own().reveal.begin(node, TW_NAME("text"));
+	}
+	if (node && has_words) {
+		show_whole_line(node);
+		if (work->reveal_seconds > 0) {
 			TW_WARN(work, _warn_text, CANNOT_REVEAL);
 		}
 	}
@@ -101,24 +114,26 @@ static void start(Work<TWSetTextAction> &work) {
 
 // Also when the state is left in mid-line: the label would show no more of its next line than it has of this one.
 static void end_reveal(Work<TWSetTextAction> &work) {
-	const bool was_revealed = std::exchange(work.own().revealed, std::nullopt).has_value();
-	if (Node *node = was_revealed ? work.node(work->node_path) : nullptr) {
+	work.own().revealed.reset();
+	const bool goes_on = std::exchange(work.own().reveal, {}).goes_on();
+	if (Node *node = goes_on ? work.node(work->node_path) : nullptr) {
 		node->set(TW_NAME("visible_ratio"), 1.0);
 	}
 }
 
 static void go_on(Work<TWSetTextAction> &work, double delta) {
-	std::optional<double> &revealed = work.own().revealed;
-	if (!revealed) {
+	auto &own = work.own();
+	if (!own.revealed) {
 		if (work.every_frame()) {
 			write_line(work);
 		}
 		return;
 	}
-	const double shown = *revealed + delta / MAX(work->reveal_seconds, 0.001);
+	const double shown = *own.revealed + delta / MAX(work->reveal_seconds, 0.001);
 	const bool is_skipped = !is_empty(work->skip_input) && hears_press(work.machine, work->skip_input);
-	if (Node *node = shown < 1 && !is_skipped ? work.node(work->node_path) : nullptr) {
-		revealed = shown;
+	const bool goes_on = own.reveal.goes_on() && shown < 1 && !is_skipped;
+	if (Node *node = goes_on ? work.node(work->node_path) : nullptr) {
+		own.revealed = shown;
 		node->set(TW_NAME("visible_ratio"), shown);
 	} else {
 		end_reveal(work);

@@ -24,7 +24,9 @@ namespace {
 
 struct Change {
 	std::string property;
+	// One of these, whichever changes it.
 	uint64_t tween;
+	std::weak_ptr<bool> stepped = {};
 };
 
 // What changes an object, and which tweens are the library's.
@@ -36,6 +38,11 @@ Beside<bool> own_tweens;
 static Tween *tween_of(const Change &change) {
 	Tween *tween = as_class<Tween>(ObjectDB::get_instance(change.tween));
 	return tween && tween->is_valid() ? tween : nullptr;
+}
+
+static bool is_under_way(const Change &change) {
+	const std::shared_ptr<bool> stepped = change.stepped.lock();
+	return stepped ? *stepped : tween_of(change) != nullptr;
 }
 
 // A place, a turn and a volume each have several names. What is reached inside a property follows a colon.
@@ -76,8 +83,8 @@ static const StringName &name_for_scripts(const char *known_as, const StringName
 }
 
 static void forget_ended(std::vector<Change> &own) {
-	own.erase(
-			std::remove_if(own.begin(), own.end(), [](const Change &change) { return !tween_of(change); }), own.end());
+	own.erase(std::remove_if(own.begin(), own.end(), [](const Change &change) { return !is_under_way(change); }),
+			own.end());
 }
 
 void godot::keep_change(Object *object, const StringName &property, const Ref<Tween> &tween, const char *known_as) {
@@ -107,9 +114,13 @@ std::vector<Ref<Tween>> godot::cancel_changes(Object *object, const StringName &
 	if (own && !own->empty()) {
 		const std::string plain = plain_name(property);
 		for (const Change &change : *own) {
-			Tween *tween = overlap(change.property, plain) ? tween_of(change) : nullptr;
-			if (tween) {
-				ended.push_back(Ref<Tween>(tween));
+			if (!overlap(change.property, plain)) {
+				continue;
+			}
+			if (const std::shared_ptr<bool> stepped = change.stepped.lock()) {
+				*stepped = false;
+			} else {
+				ended.push_back(Ref<Tween>(tween_of(change)));
 			}
 		}
 	}
@@ -136,6 +147,20 @@ EndedChange::~EndedChange() {
 	for (const Ref<Tween> &tween : tweens) {
 		tween->emit_signal(TW_NAME("finished"));
 	}
+}
+
+bool godot::is_changing(const Object *object, const StringName &property) {
+	const std::vector<Change> *own = changes.find(object);
+	const std::string plain = own && !own->empty() ? plain_name(property) : std::string();
+	return own && std::any_of(own->begin(), own->end(), [&](const Change &change) {
+		return is_under_way(change) && overlap(change.property, plain);
+	});
+}
+
+void SteppedChange::begin(Object *object, const StringName &property) {
+	const EndedChange earlier(object, property);
+	under_way = std::make_shared<bool>(true);
+	changes.of(object).push_back({ plain_name(property), 0, under_way });
 }
 
 Ref<Tween> godot::tween_for(TWMachineBase *machine, Node *node, const Pace &pace) {

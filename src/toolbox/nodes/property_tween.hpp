@@ -8,6 +8,7 @@
 #include <godot_cpp/classes/tween.hpp>
 
 #include <array>
+#include <memory>
 #include <vector>
 
 namespace godot {
@@ -78,6 +79,21 @@ public:
 
 private:
 	std::vector<Ref<Tween>> tweens;
+};
+
+// Whether a change of it over time is under way.
+bool is_changing(const Object *object, const StringName &property);
+
+// A change that a slot makes by itself, a step in each update. The slot remembers this, and has no say any more once a
+// newer change has begun.
+class SteppedChange {
+public:
+	// Ends the earlier ones.
+	void begin(Object *object, const StringName &property);
+	bool goes_on() const { return under_way && *under_way; }
+
+private:
+	std::shared_ptr<bool> under_way;
 };
 
 // The machine's tween when the slot waits for the change, else that of the node it happens to, which a resource that

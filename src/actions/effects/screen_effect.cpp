@@ -1,7 +1,7 @@
 #include "environments.hpp"
 
 #include "kind/kind.hpp"
-#include "toolbox/nodes/cameras.hpp"
+#include "toolbox/input/pointer.hpp"
 #include "toolbox/nodes/class_search.hpp"
 #include "toolbox/nodes/find_node.hpp"
 #include "toolbox/nodes/property_tween.hpp"
@@ -56,7 +56,8 @@ static void adjust(Work<TWScreenEffectAction> &work, SceneTree *tree, const char
 	}
 	environment->set_adjustment_enabled(true);
 	// A 2D game is drawn apart from the environment unless that has it as its background.
-	if (!camera_showing(work.machine)) {
+	Node *target = work.target();
+	if (environment->get_background() != Environment::BG_SKY && is_2d_game(target ? target : work.machine)) {
 		environment->set_background(Environment::BG_CANVAS);
 	}
 	change(work, environment.ptr(), property, work->amount);

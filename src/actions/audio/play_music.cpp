@@ -43,6 +43,10 @@ static void play(Work<TWPlayMusicAction> &work) {
 	if (SceneTree *tree = work.tree()) {
 		addon::music.call(TW_NAME("play"), tree, work->music, work->volume_db, work->fade_seconds, work->bus,
 				work->loop, work->from_the_top);
+		// Until the first scene stands its player has to wait, and so do those who turn it down or up.
+		if (!music_node_of(work.machine)) {
+			work.machine->hold_back_until_frame_ends();
+		}
 	}
 }
 

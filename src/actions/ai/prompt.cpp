@@ -145,11 +145,13 @@ void show_over(L &label, Node *thing, const String &text) {
 
 } // namespace
 
-String godot::prompt_text(SceneTree *tree, const StringName &input, const String &words, Node *thing) {
+String godot::prompt_text(const Node *shown_by, const StringName &input, const String &words, Node *thing) {
 	const TWMachine *machine = TWMachine::machine_of_or_above(thing);
 	const Variant own = machine ? machine->get_value(TW_NAME("prompt")) : Variant();
 	const bool has_own = is_text(own) && !String(own).is_empty();
-	return (key_for(tree, input) + " " + (has_own ? String(own) : words)).strip_edges();
+	// With the key before them nobody knows them any more.
+	const String translated = shown_by->atr(has_own ? String(own) : words);
+	return (key_for(shown_by->get_tree(), input) + " " + translated).strip_edges();
 }
 
 bool godot::can_show_prompt(const Node *node) {

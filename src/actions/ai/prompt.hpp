@@ -7,8 +7,9 @@ namespace godot {
 
 // What tells the player how a thing in reach is used: "E to open".
 
-// The key is named for the device that was used last. A thing's own variable `prompt` goes before the words.
-String prompt_text(SceneTree *tree, const StringName &input, const String &words, Node *thing);
+// The key is named for the device that was used last. A thing's own variable `prompt` goes before the words. They are
+// in the language of the node that shows them, which is in the tree.
+String prompt_text(const Node *shown_by, const StringName &input, const String &words, Node *thing);
 
 // A 2D or 3D node with a `text`.
 bool can_show_prompt(const Node *node);

@@ -4,6 +4,9 @@
 #include "toolbox/nodes/signals.hpp"
 
 #include <godot_cpp/classes/scene_tree.hpp>
+#include <godot_cpp/classes/translation_server.hpp>
+
+#include <memory>
 
 namespace godot {
 
@@ -21,20 +24,28 @@ void listen_to_control(const Work<T> &work, Object *control, const StringName &s
 	listen(work, control, signal, "Tarnwick listening to a control", std::move(then));
 }
 
-// For a slot that waits for the player: once all that they could answer with has been freed, `then` is called to end
-// the wait. It looks every frame, since no signal tells of a node that is freed outside the tree.
-template <typename T, typename F>
-void when_all_are_gone(const Work<T> &work, const Array &controls, const char *text, F then) {
-	if (SceneTree *tree = work.tree()) {
-		listen(work, tree, TW_NAME("process_frame"), text, [controls, then](Work<T> &late, const LateArguments &) {
-			for (int64_t i = 0; i < controls.size(); i++) {
-				if (object_in(controls[i])) {
-					return;
-				}
-			}
-			then(late);
-		});
+// For a slot that has words on the screen and waits for the player. In another language `reword` is called, to fill
+// them in anew. Once all that could be answered with has been freed, `end` is called to end the wait. It looks every
+// frame, since no signal tells of either.
+template <typename T, typename Reword, typename End>
+void while_asking(const Work<T> &work, const Array &controls, const char *text, Reword reword, End end) {
+	SceneTree *tree = work.tree();
+	if (!tree) {
+		return;
 	}
+	const auto language = [] { return TranslationServer::get_singleton()->get_locale(); };
+	const auto look = [=, last = std::make_shared<String>(language())](Work<T> &late, const LateArguments &) {
+		for (int64_t i = 0; i < controls.size(); i++) {
+			if (object_in(controls[i])) {
+				if (const String now = language(); std::exchange(*last, now) != now) {
+					reword(late);
+				}
+				return;
+			}
+		}
+		end(late);
+	};
+	listen(work, tree, TW_NAME("process_frame"), text, look);
 }
 
 } // namespace godot

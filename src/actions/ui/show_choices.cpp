@@ -65,11 +65,15 @@ static const StringName &row_mark() {
 	return TW_NAME("tarnwick_choice_row");
 }
 
+static String filled_in(const ChoiceWork &work, Node *box, const String &typed) {
+	return fill_in(to_fill_in(box, typed), work.machine, box);
+}
+
 static PackedStringArray answers_to_offer(ChoiceWork &work, Node *box) {
 	PackedStringArray answers;
 	if (is_empty(work->list_variable)) {
 		for (const String &typed : PackedStringArray(work->choices)) {
-			answers.push_back(fill_in(to_fill_in(box, typed), work.machine, box));
+			answers.push_back(filled_in(work, box, typed));
 		}
 		if (answers.is_empty()) {
 			TW_WARN(work, _warn_choices, NO_ANSWERS, Variant());
@@ -208,6 +212,20 @@ static void end_unanswered(ChoiceWork &work) {
 	work.finish();
 }
 
+// Those without {holes} see to it themselves.
+static void reword(ChoiceWork &work) {
+	Node *box = work.node(work->box_path);
+	const Array buttons = work.own().buttons;
+	const PackedStringArray typed =
+			work->list_variable.is_empty() ? PackedStringArray(work->choices) : PackedStringArray();
+	for (int64_t i = 0; box && i < MIN(typed.size(), buttons.size()); i++) {
+		Button *button = Object::cast_to<Button>(object_in(buttons[i]));
+		if (button && typed[i].contains("{")) {
+			button->set_text(filled_in(work, box, typed[i]));
+		}
+	}
+}
+
 static void offer(ChoiceWork &work) {
 	Node *box = work.node(work->box_path);
 	if (!box) {
@@ -233,7 +251,7 @@ static void offer(ChoiceWork &work) {
 			unwrap_if_squeezed(box, buttons, most_containers);
 		}
 		if (work.still_here()) {
-			when_all_are_gone(work, buttons, "Show Choices", end_unanswered);
+			while_asking(work, buttons, "Show Choices", reword, end_unanswered);
 		}
 	} else {
 		work.finish();

@@ -93,6 +93,7 @@ public:
 	explicit Talk(DialogueWork &p_work) : work(p_work), own(p_work.own()), dialogue(p_work->conversation) {}
 
 	void begin(Node *p_box, Object *p_first_line);
+	void show_again();
 	void move_on();
 	void pick(int64_t p_position);
 	void let_go();
@@ -142,7 +143,8 @@ void Talk::begin(Node *p_box, Object *p_first_line) {
 	});
 	listen(work, p_box, TW_NAME("taken_over"), text,
 			[](DialogueWork &late, const LateArguments &) { lose_the_box(late); });
-	when_all_are_gone(work, Array::make(p_box), text, lose_the_box);
+	while_asking(
+			work, Array::make(p_box), text, [](DialogueWork &late) { Talk(late).show_again(); }, lose_the_box);
 
 	SceneTree *tree = work->hold_the_player_still ? work.tree() : nullptr;
 	Node *player = tree ? tree->get_first_node_in_group(TW_NAME("player")) : nullptr;
@@ -150,6 +152,14 @@ void Talk::begin(Node *p_box, Object *p_first_line) {
 		own.player.hold(player);
 	}
 	show(p_first_line);
+}
+
+// In another language it has another length, and is read from its beginning.
+void Talk::show_again() {
+	const Variant held = current_line();
+	if (Object *line = object_in(held)) {
+		show(line);
+	}
 }
 
 void Talk::move_on() {

@@ -1,8 +1,7 @@
 #include "screen_points.hpp"
 
 #include "kind/kind.hpp"
-
-#include <godot_cpp/classes/node2d.hpp>
+#include "toolbox/nodes/drawn_place.hpp"
 
 using namespace godot;
 
@@ -22,12 +21,7 @@ class TWWorldToScreenAction : public TWMachineAction {
 	StringName store_in_front_in;
 	StringName store_inside_screen_in;
 
-	// How far the node moves from one physics frame to the next.
-	struct Memory {
-		std::optional<uint64_t> frame;
-		Vector2 place;
-		Vector2 step;
-	};
+	using Memory = DrawnPlace;
 
 	TWWorldToScreenAction() { set_run_mode(EVERY_FRAME); }
 
@@ -70,33 +64,12 @@ static void store_as_seen(const Work<TWWorldToScreenAction> &work, const Camera3
 	store_point(work, has_no_point ? Vector2() : camera->unproject_position(place), !camera->is_position_behind(place));
 }
 
-// How far back the node is drawn, on its way from one physics frame to the next. In 2D the engine doesn't tell.
-static Vector2 lag_of(const Work<TWWorldToScreenAction> &work, const Node2D &node) {
-	const Engine &engine = *Engine::get_singleton();
-	auto &own = work.own();
-	const Vector2 place = node.get_global_position();
-	const uint64_t frame = engine.get_physics_frames();
-	if (own.frame && frame > *own.frame) {
-		own.step = (place - own.place) / real_t(frame - *own.frame);
-	}
-	own.frame = frame;
-	own.place = place;
-	return own.step * real_t(1 - engine.get_physics_interpolation_fraction());
-}
-
-static bool is_drawn_between_frames(const Node &node) {
-	return node.is_physics_interpolated_and_enabled() && !Engine::get_singleton()->is_in_physics_frame();
-}
-
 static void find_node(const Work<TWWorldToScreenAction> &work) {
 	Node *node = work.node(work->node_path);
 	if (const CanvasItem *flat = as_class<CanvasItem>(node)) {
-		const Node2D *moved = is_drawn_between_frames(*flat) ? as_class<Node2D>(node) : nullptr;
-		const Vector2 lag = moved ? lag_of(work, *moved) : Vector2();
-		store_point(
-				work, view_on(flat, work.machine).canvas.xform(flat->get_global_transform().get_origin() - lag), true);
+		store_point(work, view_on(flat, work.machine).canvas.xform(work.own().of(*flat)), true);
 	} else if (Node3D *solid = as_class<Node3D>(node)) {
-		store_as_seen(work, camera_on(solid, work.machine), solid->get_global_transform_interpolated().get_origin());
+		store_as_seen(work, camera_on(solid, work.machine), work.own().of(*solid));
 	} else {
 		TW_WARN(work, _warn_world_to_screen, node ? NO_PLACE : NO_NODE, node);
 	}

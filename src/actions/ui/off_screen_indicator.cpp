@@ -1,5 +1,6 @@
 #include "kind/kind.hpp"
 #include "toolbox/nodes/cameras.hpp"
+#include "toolbox/nodes/drawn_place.hpp"
 #include "toolbox/nodes/signals.hpp"
 
 #include <godot_cpp/classes/control.hpp>
@@ -25,6 +26,7 @@ class TWOffScreenIndicatorAction : public TWMachineAction {
 	struct Memory {
 		bool is_due = false;
 		bool has_seen_target = false;
+		DrawnPlace drawn;
 	};
 
 	String summary_default() const override {
@@ -57,41 +59,38 @@ struct MarkerPlace {
 	bool is_shown = true;
 };
 
-// From a camera that looks at the game from above, up on the screen is up. From any other, in front is up.
+// From a camera that looks at the game from above, up on the screen is up. From any other, in front is up, and what
+// lies behind the camera is always down.
 static Vector2 direction_seen_by(const Camera3D *camera, const Vector3 &place) {
 	constexpr real_t steep = 0.45;
 	const Transform3D eye = camera->get_global_transform().orthonormalized();
 	const Vector3 seen = eye.basis.inverse().xform(place - eye.origin);
 	const bool is_from_above = eye.basis.get_column(Vector3::AXIS_Z).y > steep;
-	return is_from_above ? Vector2(seen.x, -seen.y) : Vector2(seen.x, seen.z);
-}
-
-static Vector2 point_in(const CanvasView &view, const CanvasItem &thing) {
-	return view.canvas.xform(thing.get_global_transform().get_origin());
+	return is_from_above && seen.z <= 0 ? Vector2(seen.x, -seen.y) : Vector2(seen.x, seen.z);
 }
 
 // What lies in no direction is up.
-static Vector2 direction_from_middle(const Node *target, const Control *marker) {
+static Vector2 direction_from_middle(Node *target, DrawnPlace &drawn, const Control *marker) {
 	Vector2 way;
 	if (const CanvasItem *flat = as_class<CanvasItem>(target)) {
 		const CanvasView view = view_on(flat, marker);
-		way = point_in(view, *flat) - view.screen.get_center();
-	} else if (const Node3D *solid = as_class<Node3D>(target)) {
+		way = view.canvas.xform(drawn.of(*flat)) - view.screen.get_center();
+	} else if (Node3D *solid = as_class<Node3D>(target)) {
 		if (const Camera3D *camera = camera_on(solid, marker)) {
-			way = direction_seen_by(camera, solid->get_global_position());
+			way = direction_seen_by(camera, drawn.of(*solid));
 		}
 	}
 	return way.is_zero_approx() ? Vector2(0, -1) : way.normalized();
 }
 
 // None for what is behind the camera.
-static std::optional<Vector2> point_on_screen(const Node *target, const Control *marker) {
+static std::optional<Vector2> point_on_screen(Node *target, DrawnPlace &drawn, const Control *marker) {
 	if (const CanvasItem *flat = as_class<CanvasItem>(target)) {
-		return point_in(view_on(flat, marker), *flat);
+		return view_on(flat, marker).canvas.xform(drawn.of(*flat));
 	}
-	const Node3D *solid = as_class<Node3D>(target);
+	Node3D *solid = as_class<Node3D>(target);
 	if (const Camera3D *camera = solid ? camera_on(solid, marker) : nullptr) {
-		const Vector3 place = solid->get_global_position();
+		const Vector3 place = drawn.of(*solid);
 		if (!camera->is_position_behind(place)) {
 			return camera->unproject_position(place);
 		}
@@ -99,21 +98,19 @@ static std::optional<Vector2> point_on_screen(const Node *target, const Control 
 	return std::nullopt;
 }
 
-static MarkerPlace on_the_ring(
-		const TWOffScreenIndicatorAction &action, const Node *target, const Rect2 &screen, const Control *marker) {
-	const Vector2 way = direction_from_middle(target, marker);
-	return { screen.get_center() + way * real_t(action.radius), way.angle() };
+static MarkerPlace on_the_ring(MarkerWork &work, Node *target, const Rect2 &screen, const Control *marker) {
+	const Vector2 way = direction_from_middle(target, work.own().drawn, marker);
+	return { screen.get_center() + way * real_t(work->radius), way.angle() };
 }
 
-static MarkerPlace over_it_or_at_the_edge(
-		const TWOffScreenIndicatorAction &action, const Node *target, const Rect2 &screen, const Control *marker) {
-	const std::optional<Vector2> seen = point_on_screen(target, marker);
+static MarkerPlace over_it_or_at_the_edge(MarkerWork &work, Node *target, const Rect2 &screen, const Control *marker) {
+	const std::optional<Vector2> seen = point_on_screen(target, work.own().drawn, marker);
 	const Vector2 middle = screen.get_center();
-	const Vector2 point = seen ? *seen - Vector2(0, real_t(action.lift)) : middle - Vector2(0, screen.size.y);
-	const Rect2 inner = screen.grow(real_t(-action.edge_margin));
+	const Vector2 point = seen ? *seen - Vector2(0, real_t(work->lift)) : middle - Vector2(0, screen.size.y);
+	const Rect2 inner = screen.grow(real_t(-work->edge_margin));
 	MarkerPlace placing;
 	if (seen && inner.size.x > 0 && inner.size.y > 0 && inner.has_point(point)) {
-		placing = { point, as_number(marker->get_meta(own_turn_key(), 0.0)), !action.only_when_off_screen };
+		placing = { point, as_number(marker->get_meta(own_turn_key(), 0.0)), !work->only_when_off_screen };
 	} else {
 		const Vector2 way = point - middle;
 		double share = 1;
@@ -124,7 +121,7 @@ static MarkerPlace over_it_or_at_the_edge(
 		}
 		placing = { middle + way * real_t(share), way.angle() };
 	}
-	if (!action.point_when_off_screen) {
+	if (!work->point_when_off_screen) {
 		placing.turn.reset();
 	}
 	return placing;
@@ -168,14 +165,14 @@ static void place(MarkerWork &work) {
 	if (!marker) {
 		return TW_WARN(work, _warn_marker, node ? NO_CONTROL : NO_MARKER, node);
 	}
-	const Node *target = find_target(work);
+	Node *target = find_target(work);
 	if (!target || !marker->is_inside_tree()) {
 		return marker->hide();
 	}
 	const Rect2 screen = marker->get_viewport_rect();
 	put(marker,
-			work->around_the_middle ? on_the_ring(*work, target, screen, marker)
-									: over_it_or_at_the_edge(*work, target, screen, marker));
+			work->around_the_middle ? on_the_ring(work, target, screen, marker)
+									: over_it_or_at_the_edge(work, target, screen, marker));
 }
 
 static void follow(MarkerWork &work, double) {

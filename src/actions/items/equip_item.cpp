@@ -41,23 +41,28 @@ class TWEquipItemAction : public ItemAction {
 // The item takes the place of what was worn, if anything was. False when either doesn't fit, and nothing has moved
 // then: what has just left an Inventory can go back, unless that holds more than it has slots.
 static bool exchange(const Bag &carried, const Bag &worn, const Item &item, const Item &old) {
-	if (old.is_valid()) {
-		if (worn.is_overfull() || (carried.is_overfull() && carried.room_for(old) == 0)) {
+	if (old.is_null()) {
+		if (worn.add(item, 1) == 0) {
 			return false;
 		}
-		worn.take(old, 1);
-	}
-	if (worn.add(item, 1) > 0) {
 		carried.take(item, 1);
-		if (old.is_null() || carried.add(old, 1) > 0) {
+		return true;
+	}
+	if (worn.is_overfull() || (carried.is_overfull() && carried.room_for(old) == 0)) {
+		return false;
+	}
+	worn.take(old, 1);
+	if (worn.add(item, 1) > 0) {
+		// It fits beside the item, or needs its place.
+		const bool fits_beside = carried.add(old, 1) > 0;
+		carried.take(item, 1);
+		if (fits_beside || carried.add(old, 1) > 0) {
 			return true;
 		}
 		carried.add(item, 1);
 		worn.take(item, 1);
 	}
-	if (old.is_valid()) {
-		worn.add(old, 1);
-	}
+	worn.add(old, 1);
 	return false;
 }
 

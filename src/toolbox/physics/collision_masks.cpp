@@ -15,8 +15,6 @@
 
 using namespace godot;
 
-static constexpr uint32_t default_mask = 1;
-
 static bool is_ours(const Node *noticing, uint32_t mask) {
 	return mask == default_mask || noticing->get_meta(TW_NAME("tarnwick_mask"), 0) == Variant(mask);
 }

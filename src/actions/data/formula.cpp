@@ -276,17 +276,17 @@ static Ref<Expression> parsed(const String &plain, const PackedStringArray &inpu
 }
 
 // The one object whose methods and properties a formula may name. It may be of any kind.
-static Lasting<Variant> helpers;
+static Lasting<Variant> made_helpers;
 
 static Object *formula_helpers() {
-	if (!object_in(helpers.get())) {
-		helpers.get() = addon::calculate_helpers.call(TW_NAME("new"));
+	if (!object_in(made_helpers.get())) {
+		made_helpers.get() = addon::calculate_helpers.call(TW_NAME("new"));
 	}
-	return object_in(helpers.get());
+	return object_in(made_helpers.get());
 }
 
 static const AtTheEnd free_helpers([] {
-	Object *made = object_in(helpers.get());
+	Object *made = object_in(made_helpers.get());
 	if (made && !Object::cast_to<RefCounted>(made)) {
 		memdelete(made);
 	}

@@ -19,17 +19,17 @@ class TWTimeoutCondition : public TWMachineCondition {
 	}
 };
 
-static bool is_over(Question<TWTimeoutCondition> &question) {
+static bool is_long_enough(Question<TWTimeoutCondition> &question) {
 	// Drawn once for each visit to the state.
 	std::optional<double> &extra = question.own().extra;
 	if (!extra) {
 		extra = roll_up_to(question->random_extra);
 	}
-	return question.machine->state_time() >= question->seconds + *extra;
+	return question.is_over(question.machine->state_time(), question->seconds + *extra);
 }
 
 TW_DESCRIBE(TWTimeoutCondition) {
-	kind.check<is_over>();
+	kind.check<is_long_enough>();
 
 	TW_SETTING(seconds, "Seconds in the state before it says yes.").seconds();
 	TW_SETTING(random_extra, "Up to this many extra seconds, picked at random each time the state is entered.")

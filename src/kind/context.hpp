@@ -64,6 +64,11 @@ public:
 		const Variant *held = find_variable(p_name);
 		return held ? *held : p_fallback;
 	}
+	// For whoever counts a time by itself. See TWMachineBase::is_over().
+	bool is_over(double p_passed, double p_seconds) const {
+		return this->machine_exists() && this->machine->is_over(p_passed, p_seconds);
+	}
+
 	bool has_variable(const StringName &p_name) const { return find_variable(p_name); }
 	Variant::Type type_of(const StringName &p_variable) const {
 		const Variant *held = find_variable(p_variable);

@@ -2,6 +2,7 @@
 
 #include "base/cache.hpp"
 #include "base/name.hpp"
+#include "base/physics_frame.hpp"
 #include "debugger.hpp"
 #include "machine_base.hpp"
 
@@ -9,6 +10,8 @@
 #include <godot_cpp/classes/scene_tree.hpp>
 #include <godot_cpp/classes/window.hpp>
 #include <godot_cpp/variant/callable_method_pointer.hpp>
+
+#include <deque>
 
 using namespace godot;
 using namespace godot::running;
@@ -46,13 +49,51 @@ Seconds process_time;
 Seconds physics_time;
 uint64_t tree_id = 0;
 
+// The physics frames in which the game was paused.
+struct Pause {
+	int64_t first;
+	int64_t last;
+};
+std::deque<Pause> pauses;
+
+void note_paused_frame(int64_t p_frame) {
+	constexpr size_t many = 64;
+	if (!pauses.empty() && pauses.back().last == p_frame - 1) {
+		pauses.back().last = p_frame;
+		return;
+	}
+	pauses.push_back({ p_frame, p_frame });
+	if (pauses.size() > many) {
+		// Whoever asks about a frame before it has forgotten it long ago.
+		pauses.pop_front();
+	}
+}
+
 } // namespace
+
+int64_t godot::frames_lived_since(int64_t p_frame, const Node *p_node) {
+	const int64_t frames = physics_frame() - p_frame;
+	int64_t paused = 0;
+	for (auto pause = pauses.rbegin(); pause != pauses.rend() && pause->last > p_frame; ++pause) {
+		paused += pause->last - MAX(pause->first - 1, p_frame);
+	}
+	// Mostly there was no pause, and no node has to be asked.
+	switch (paused == 0 ? Node::PROCESS_MODE_ALWAYS : mode_in_force(p_node)) {
+		case Node::PROCESS_MODE_ALWAYS:
+			return frames;
+		case Node::PROCESS_MODE_WHEN_PAUSED:
+			return paused;
+		default:
+			return frames - paused;
+	}
+}
 
 void GameClock::follow(SceneTree *p_tree) {
 	if (!p_tree || p_tree->get_instance_id() == tree_id || Engine::get_singleton()->is_editor_hint()) {
 		return;
 	}
 	tree_id = p_tree->get_instance_id();
+	pauses.clear();
 	for (const bool physics : { false, true }) {
 		p_tree->connect(physics ? TW_NAME("physics_frame") : TW_NAME("process_frame"),
 				callable_mp_static(&GameClock::advance).bind(physics));
@@ -76,6 +117,9 @@ void GameClock::advance(bool p_physics) {
 	Seconds &time = p_physics ? physics_time : process_time;
 	time.always += delta(p_physics);
 	(tree->is_paused() ? time.while_paused : time.while_not_paused) += delta(p_physics);
+	if (p_physics && tree->is_paused()) {
+		note_paused_frame(physics_frame());
+	}
 	if (!p_physics) {
 		DebuggerLink::refresh();
 	}

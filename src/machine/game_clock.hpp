@@ -14,6 +14,20 @@ bool runs_through_pause(const Node *node);
 // False while the game's pause, a disabled node above or whoever has paused the machine itself keeps it from going on.
 bool goes_on(const TWMachineBase *machine);
 
+// How many physics frames a node has gone on for since the one with this number. The engine counts on while the game is
+// paused and most nodes stand still: so whatever is remembered from one frame to a later one is measured by this, and
+// physics_frame() only tells what was done in the same. Without a node these are the steps that the physics has done.
+//     known.met_wall_in = physics_frame();
+//     return frames_lived_since(known.met_wall_in, &body) <= frames ? known.wall : Variant();
+int64_t frames_lived_since(int64_t p_frame, const Node *p_node = nullptr);
+
+// Sums of frames come out a little wrong: six sixtieths of a second are a little less than a tenth.
+constexpr double rounding_of_time = 0.000001;
+// Whoever counts a time that something has to wait for asks Work::is_over(), which also carries over what is left.
+inline bool is_time_over(double p_passed, double p_seconds) {
+	return p_passed >= p_seconds - rounding_of_time;
+}
+
 // Counts seconds of a clock from now on.
 class Stopwatch {
 public:

@@ -23,9 +23,6 @@ enum Frame : uint8_t { PROCESS_FRAME, PHYSICS_FRAME };
 uint64_t frame_number();
 Frame frame_now();
 
-// A time is over when it is over but for this: six sixtieths of a second are a little less than a tenth.
-constexpr double rounding_of_time = 0.000001;
-
 struct Event {
 	HeldName held_name;
 	Variant data;
@@ -138,6 +135,11 @@ struct Interpreter {
 	Run *current = nullptr;
 	// The slot of it whose action is at work, or -1.
 	int32_t current_slot = -1;
+	// The seconds that the update at work was told of; 0 outside updates.
+	double since_last_update = 0.0;
+	// While something is done that was due a little earlier. What it begins ends as much earlier, so that waits and
+	// changes in turn keep step with the clock.
+	double late_by = 0.0;
 
 	// The slots that want frames, in the order of the runs.
 	struct Visit {
@@ -177,10 +179,6 @@ struct Interpreter {
 	};
 	LocalVector<Part> parts;
 	MachineHandle whole;
-
-	// While something is done that was due a little earlier. What it begins ends as much earlier, so that waits and
-	// changes in turn keep step with the clock.
-	double late_by = 0.0;
 
 	// Events.
 	TakenEvent last_event;

@@ -92,8 +92,15 @@ public:
 	bool still_here() const;
 	// The opposite, but for a call from outside a frame, which stands in no state that it could have left.
 	bool has_moved_on() const;
-	// Seconds since the state was entered.
+	// Seconds since the state was entered, or since it was due, from the first frame after that on.
 	double state_time() const;
+	// Whether a time is over of which so many seconds have passed. What begins because of it counts from when it was
+	// due, unless an earlier update could have told.
+	bool is_over(double passed, double seconds);
+	// How many physics frames the action at work has until its next update.
+	int32_t frames_to_next_update() const;
+	// For how long what begins now has been due. Whoever counts its time by itself adds that to its first update.
+	double late_by() const;
 	bool sub_state_finished() const;
 	Ref<Resource> running_state() const;
 	Ref<Resource> previous_state() const;

@@ -80,6 +80,7 @@ struct Run {
 	// That of the run that takes its place, if this one is to begin it; else 0.
 	int64_t successor = 0;
 	double entered_at = 0.0;
+	double entered_late_by = 0.0;
 	HeldState previous_state;
 	LastingName entered_by;
 

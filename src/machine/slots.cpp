@@ -7,6 +7,8 @@
 #include <godot_cpp/classes/interval_tweener.hpp>
 #include <godot_cpp/variant/callable_method_pointer.hpp>
 
+#include <cmath>
+
 using namespace godot;
 using namespace godot::running;
 
@@ -373,7 +375,34 @@ bool TWMachineBase::has_moved_on() const {
 
 double TWMachineBase::state_time() const {
 	const Run *run = interpreter->asked_run();
-	return run ? interpreter->clock.now() - run->entered_at : 0.0;
+	const double passed = run ? interpreter->clock.now() - run->entered_at : 0.0;
+	return passed > 0.0 ? passed + run->entered_late_by : passed;
+}
+
+bool TWMachineBase::is_over(double passed, double seconds) {
+	const double over_for = passed - seconds;
+	if (over_for > 0.0 && is_time_over(interpreter->since_last_update, over_for)) {
+		interpreter->late_by = over_for;
+	}
+	return is_time_over(passed, seconds);
+}
+
+int32_t TWMachineBase::frames_to_next_update() const {
+	Run *run = interpreter->current;
+	const ActionSlot *slot = run ? run->slot(interpreter->current_slot) : nullptr;
+	const double frame = GameClock::delta(true);
+	if (!slot || !(frame > 0.0)) {
+		return 1;
+	}
+	const CompiledAction &action = run->actions->slots[interpreter->current_slot];
+	const double own_frame = GameClock::delta(interpreter->frame_of(action) == PHYSICS_FRAME);
+	const double seconds = MAX(action.update_interval() - slot->since_update, own_frame);
+	constexpr double most = 36000.0;
+	return int32_t(CLAMP(std::ceil((seconds - rounding_of_time) / frame), 1.0, most));
+}
+
+double TWMachineBase::late_by() const {
+	return interpreter->late_by;
 }
 
 bool TWMachineBase::sub_state_finished() const {

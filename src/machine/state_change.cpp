@@ -170,6 +170,7 @@ void Interpreter::make_run(
 	}
 	run->serial = last_serial = ++Run::newest_serial;
 	run->entered_at = clock.now();
+	run->entered_late_by = late_by;
 	run->live = true;
 	run->outer = p_outer;
 	run->region = p_region;

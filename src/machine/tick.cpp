@@ -115,11 +115,13 @@ void Interpreter::visit(const Visit &p_visit, double p_delta) {
 			slot.left_over = float(MIN(slot.since_update - interval, interval));
 			slot.since_update = slot.left_over;
 		}
+		since_last_update = delta;
 		update_slot(run, p_visit.slot, delta);
 	}
 	if (slot.finished && !was_finished) {
 		after_finish(run, p_visit.slot, p_visit.frame);
 	}
+	since_last_update = late_by = 0.0;
 }
 
 // The three ways into an action: its compiled implementation, its class with the script's hooks, or whatever else

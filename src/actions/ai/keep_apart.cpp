@@ -85,7 +85,7 @@ static void keep_apart(Work<TWKeepApartAction> &work, double delta) {
 		flat ? nudge<PhysicsBody2D>(*flat, way)
 			 : nudge<PhysicsBody3D>(*static_cast<Node3D *>(body), Vector3(way.x, 0, way.y));
 	}
-	move_undriven(*body, falls, delta);
+	move_undriven(*work.machine, *body, falls, delta);
 }
 
 TW_DESCRIBE(TWKeepApartAction) {

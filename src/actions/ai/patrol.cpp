@@ -208,7 +208,7 @@ static void patrol(Work<TWPatrolAction> &work, double delta) {
 	auto &own = work.own();
 	if (own.is_there) {
 		own.waited += delta;
-		if (own.waited < work->wait_at_each) {
+		if (!work.is_over(own.waited, work->wait_at_each)) {
 			return walker.stand_still();
 		}
 		own.is_there = false;

@@ -113,7 +113,7 @@ static void look_around(const Work<TWSearchLastKnownAction> &work, Node *body, c
 	if (work->turn_to_face) {
 		look_aside(own, body, walker, Math::sin(own.waited / MAX(work->look_around_for, 0.01) * Math::TAU));
 	}
-	if (!(own.waited < work->look_around_for)) {
+	if (work.is_over(own.waited, work->look_around_for)) {
 		give_up(work);
 	}
 }

@@ -170,10 +170,10 @@ static void wait_for_next(const Work<TWWanderAction> &work, Node *body, const Wa
 	auto &own = work.own();
 	own.waited += delta;
 	constexpr double patience = 1.0;
-	const double too_long = own.waited - own.pause.value_or(work->pause_for);
-	const bool rests = too_long < 0 || !own.knows_map;
+	const double pause = own.pause.value_or(work->pause_for);
+	const bool rests = !work.is_over(own.waited, pause) || !own.knows_map;
 	const Variant place = rests ? Variant() : pick_place(work, body, walker);
-	if (holds_nothing(place) || (too_long < patience && is_barred(work, walker, place))) {
+	if (holds_nothing(place) || (own.waited - pause < patience && is_barred(work, walker, place))) {
 		walker.stand_still();
 	} else {
 		own.place = place;

@@ -3,12 +3,16 @@
 #include "base/beside.hpp"
 #include "base/dice.hpp"
 #include "base/lasting.hpp"
+#include "base/physics_frame.hpp"
+#include "machine/game_clock.hpp"
 #include "toolbox/nodes/claims.hpp"
 #include "toolbox/nodes/find_node.hpp"
 #include "toolbox/nodes/property_tween.hpp"
 
 #include <godot_cpp/classes/callback_tweener.hpp>
 #include <godot_cpp/classes/method_tweener.hpp>
+
+#include <map>
 
 using namespace godot;
 
@@ -38,49 +42,60 @@ Node *godot::sound_player_for(TWMachineBase *machine, const NodePath &path) {
 
 // Holding.
 
-// On a player whose hold has yet to take: which request that is. A later one takes its place.
-static const StringName &hold_to_come() {
-	return TW_NAME("_tarnwick_hold_to_come");
-}
+// The engine lets go of every sound that goes on after a pause, after it was switched off or in the tree again. And a
+// sound that hasn't begun can't be held. So each player that is held is looked at in every frame, with the last physics
+// frame after which the engine may have had its say.
+static std::map<uint64_t, int64_t> held_players;
+static constexpr int64_t settled = INT64_MIN / 2;
 
 // One that was held and is played anew reads as both until its sound begins, and then sounds.
-static bool try_to_hold(Node *player) {
-	player->set(TW_NAME("stream_paused"), true);
+static bool is_quiet(const Node *player) {
 	return as_truth(player->get(TW_NAME("stream_paused"))) && !as_truth(player->get(TW_NAME("playing")));
 }
 
-static void hold_again_later(
-		SceneTree *tree, uint64_t player_id, int64_t request, int32_t tries, bool physics_has_run) {
-	const auto again = [=](SceneTree *same_tree, const LateArguments &) {
-		Node *player = node_by_id(player_id);
-		if (!player || player->get_meta(hold_to_come(), 0) != Variant(request)) {
-			return;
-		}
-		if (!physics_has_run) {
-			hold_again_later(same_tree, player_id, request, tries, true);
-		} else if (!try_to_hold(player) && tries > 1) {
-			hold_again_later(same_tree, player_id, request, tries - 1, false);
-		} else {
-			player->remove_meta(hold_to_come());
-		}
-	};
-	tree->connect(physics_has_run ? TW_NAME("process_frame") : TW_NAME("physics_frame"),
-			late_call(tree, "Pause Sound: hold again", again), Object::CONNECT_ONE_SHOT);
+// False once somebody else has let go of it.
+static bool stays_held(Node *player, int64_t &r_unsettled_in) {
+	constexpr int64_t frames_to_begin = 3;
+	if (!player->is_inside_tree() || !player->can_process()) {
+		r_unsettled_in = physics_frame();
+	} else if (is_quiet(player)) {
+		r_unsettled_in = settled;
+	} else if (frames_lived_since(r_unsettled_in, player) > frames_to_begin) {
+		return false;
+	} else {
+		player->set(TW_NAME("stream_paused"), true);
+	}
+	return true;
+}
+
+static void go_on_holding(SceneTree *tree) {
+	for (auto at = held_players.begin(); at != held_players.end();) {
+		Node *player = node_by_id(at->first);
+		at = player && stays_held(player, at->second) ? std::next(at) : held_players.erase(at);
+	}
+	if (!held_players.empty()) {
+		tree->connect(TW_NAME("process_frame"),
+				late_call(tree, "Pause Sound: hold on",
+						[](SceneTree *same_tree, const LateArguments &) { go_on_holding(same_tree); }),
+				Object::CONNECT_ONE_SHOT);
+	}
 }
 
 bool godot::is_held(const Node *player) {
 	return as_truth(player->get(TW_NAME("stream_paused"))) ||
-			(player->has_meta(hold_to_come()) && as_truth(player->get(TW_NAME("playing"))));
+			(held_players.count(player->get_instance_id()) && as_truth(player->get(TW_NAME("playing"))));
 }
 
 void godot::hold_paused(Node *player, bool paused) {
-	static int64_t requests = 0;
-	player->remove_meta(hold_to_come());
+	player->set(TW_NAME("stream_paused"), paused);
 	if (!paused) {
-		player->set(TW_NAME("stream_paused"), false);
-	} else if (!try_to_hold(player) && player->is_inside_tree()) {
-		player->set_meta(hold_to_come(), ++requests);
-		hold_again_later(player->get_tree(), player->get_instance_id(), requests, 3, false);
+		held_players.erase(player->get_instance_id());
+	} else if (player->is_inside_tree()) {
+		const bool goes_on = !held_players.empty();
+		held_players[player->get_instance_id()] = physics_frame();
+		if (!goes_on) {
+			go_on_holding(player->get_tree());
+		}
 	}
 }
 
@@ -145,7 +160,7 @@ void godot::end_fade(Node *player) {
 
 void godot::play_anew(Node *player) {
 	end_fade(player);
-	player->remove_meta(hold_to_come());
+	held_players.erase(player->get_instance_id());
 	player->call(TW_NAME("play"));
 }
 

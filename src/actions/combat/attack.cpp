@@ -317,7 +317,7 @@ static void go_on(Work<TWAttackAction> &work, double delta) {
 		const double share_left = CLAMP(left / own.seconds, 0.0, 1.0);
 		hold_weapon(sprite, own.heading, reach_of(object_in(worn_weapon(work)), *work), 1 - share_left);
 	}
-	if (left <= 0) {
+	if (work.is_over(-left, 0)) {
 		put_away(work);
 		work.finish();
 	}

@@ -62,7 +62,7 @@ static void start(Work<TWEaseAlongCurveAction> &work) {
 		return TW_GIVE_UP(work, _warn_no_curve);
 	}
 	Journey &journey = work.own();
-	journey.begin(work.variable(work->variable_name), work->to);
+	journey.begin(*work.machine, work.variable(work->variable_name), work->to);
 	if (!(work->seconds > 0)) {
 		write_value(work, journey, 1);
 		work.finish();
@@ -71,7 +71,8 @@ static void start(Work<TWEaseAlongCurveAction> &work) {
 
 static void go_on(Work<TWEaseAlongCurveAction> &work, double delta) {
 	Journey &journey = work.own();
-	const std::optional<double> along = work->seconds > 0 ? journey.advance(delta, work->seconds) : std::nullopt;
+	const std::optional<double> along =
+			work->seconds > 0 ? journey.advance(*work.machine, delta, work->seconds) : std::nullopt;
 	if (along) {
 		write_value(work, journey, *along);
 	}

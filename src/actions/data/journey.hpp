@@ -1,6 +1,6 @@
 #pragma once
 
-#include <godot_cpp/variant/variant.hpp>
+#include "machine/machine_base.hpp"
 
 #include <optional>
 
@@ -10,9 +10,9 @@ namespace godot {
 // that started as an int stays one.
 class Journey {
 public:
-	void begin(const Variant &p_start, const Variant &p_goal);
+	void begin(const TWMachineBase &p_machine, const Variant &p_start, const Variant &p_goal);
 	// How much of its time has passed afterwards, from 0 to 1. Nothing for one that wasn't begun.
-	std::optional<double> advance(double p_delta, double p_seconds);
+	std::optional<double> advance(TWMachineBase &r_machine, double p_delta, double p_seconds);
 	// Exactly the start at 0 and the goal at 1, and past them beyond.
 	Variant value_at(double p_share) const;
 

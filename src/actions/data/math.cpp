@@ -1,6 +1,7 @@
 #include "numbers.hpp"
 
 #include "kind/kind.hpp"
+#include "toolbox/variables/exact_number.hpp"
 
 using namespace godot;
 
@@ -153,7 +154,10 @@ static bool holds_int(const Work<TWMathAction> &work, const StringName &variable
 }
 
 static void store(Work<TWMathAction> &work, double times) {
-	const double a = work.number(work->first, work->first_variable);
+	const bool adds_up = work->goes_by_time();
+	const double a = adds_up && work.has_variable(work->first_variable)
+			? exact_number_in(work.machine, work->first_variable)
+			: work.number(work->first, work->first_variable);
 	const double b = work.number(work->second, work->second_variable);
 	const double answer = work_out(work, a, b, times);
 
@@ -162,7 +166,9 @@ static void store(Work<TWMathAction> &work, double times) {
 	const bool starts_whole = holds_int(work, work->first_variable) && holds_int(work, work->second_variable) &&
 			keeps_whole_numbers(work->operation) && !work.has_variable(work->store_in) &&
 			Math::is_equal_approx(answer, double(whole));
-	if (starts_whole) {
+	if (adds_up && holds_int(work, work->store_in)) {
+		store_exact_number(work, work->store_in, answer, true);
+	} else if (starts_whole) {
 		work.store(work->store_in, whole);
 	} else {
 		work.store_number(work->store_in, answer);

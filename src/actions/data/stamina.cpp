@@ -1,4 +1,5 @@
 #include "kind/kind.hpp"
+#include "machine/game_clock.hpp"
 #include "toolbox/input/input.hpp"
 #include "toolbox/variables/exact_number.hpp"
 
@@ -55,32 +56,34 @@ static void start(Work<TWStaminaAction> &work) {
 	work.finish();
 }
 
-static double level_after(const TWStaminaAction &stamina, double &rested, double level, double delta) {
-	if (stamina.is_being_spent()) {
+static double level_after(const Work<TWStaminaAction> &work, double level, double delta) {
+	double &rested = work.own().seconds_rested;
+	if (work->is_being_spent()) {
 		rested = 0;
-		return MAX(level - stamina.drain_rate * delta, 0.0);
+		return work.is_over(delta, level / work->drain_rate) ? 0 : level - work->drain_rate * delta;
 	}
-	if (!(stamina.recover_rate > 0)) {
+	const double rate = work->recover_rate;
+	if (!(rate > 0)) {
 		return level;
 	}
 	rested += delta;
-	return rested >= stamina.rests_first ? MIN(level + stamina.recover_rate * delta, stamina.most) : level;
+	if (!is_time_over(rested, work->rests_first)) {
+		return level;
+	}
+	return work.is_over(delta, (work->most - level) / rate) ? work->most : level + rate * delta;
 }
 
 static void keep_meter(Work<TWStaminaAction> &work, double delta) {
 	if (is_empty(work->variable_name)) {
 		return;
 	}
-	auto &own = work.own();
 	const double was = exact_number_in(work.machine, work->variable_name);
-	const double now = level_after(*work, own.seconds_rested, was, delta);
+	const double now = level_after(work, was, delta);
 	// Exactly: a frame's change of a big meter may lie in its last digits.
 	if (now == was) {
 		return;
 	}
-	const Variant shown = own.is_whole ? Variant(to_whole(now)) : Variant(now);
-	keep_exact_number(work.machine, work->variable_name, now, shown);
-	work.store(work->variable_name, shown);
+	store_exact_number(work, work->variable_name, now, work.own().is_whole);
 	if (now <= 0 && was > 0) {
 		work.send(work->empty_event);
 	} else if (now >= work->most && was < work->most) {

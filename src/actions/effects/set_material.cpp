@@ -126,7 +126,7 @@ static void set_material(Work<TWSetMaterialAction> &work) {
 	}
 	bool fits_any = false;
 	const bool for_good = work->for_seconds <= 0 || !work.tree();
-	const ChangesFor changes(work.machine, work->for_seconds);
+	const ChangesFor changes(node, work.machine, work->for_seconds);
 	for (const Variant &entry : parts) {
 		Node *part = as_node(entry);
 		if (!TWSetMaterialAction::fits(part, look)) {

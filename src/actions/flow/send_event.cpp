@@ -126,7 +126,7 @@ static void start(Work<TWSendEventAction> &work) {
 }
 
 static void go_on(Work<TWSendEventAction> &work, double) {
-	if (work.every_frame() && work.machine->state_time() >= work.own().starts_at) {
+	if (work.every_frame() && work.is_over(work.machine->state_time(), work.own().starts_at)) {
 		send_now(work);
 	}
 }

@@ -1,4 +1,5 @@
 #include "kind/kind.hpp"
+#include "toolbox/variables/exact_number.hpp"
 #include "toolbox/variables/give_copy.hpp"
 
 using namespace godot;
@@ -76,6 +77,10 @@ static bool can_count(const Variant &held) {
 			held.get_type() == Variant::COLOR;
 }
 
+static bool goes_by_time(const Work<TWSetVariableAction> &work) {
+	return work->per_second && work->adds() && work.every_frame();
+}
+
 static void count(Work<TWSetVariableAction> &work, double share) {
 	const Variant held = work.variable(work->variable_name);
 	if (!can_count(held)) {
@@ -87,11 +92,16 @@ static void count(Work<TWSetVariableAction> &work, double share) {
 		}
 		return;
 	}
+	const bool is_whole = held.get_type() == Variant::INT;
+	const bool adds_up = is_whole && goes_by_time(work);
+	const Variant before = adds_up ? Variant(exact_number_in(work.machine, work->variable_name)) : held;
 	const double times = work->operation == TWSetVariableAction::SUBTRACT ? -share : share;
 	const Variant result = work->adds()
-			? worked_out(held, work->value, 0, [times](const auto &a, const auto &b) { return a + b * times; })
-			: worked_out(held, work->value, 1, [](const auto &a, const auto &b) { return a * b; });
-	if (result.get_type() == Variant::FLOAT && held.get_type() == Variant::INT) {
+			? worked_out(before, work->value, 0, [times](const auto &a, const auto &b) { return a + b * times; })
+			: worked_out(before, work->value, 1, [](const auto &a, const auto &b) { return a * b; });
+	if (adds_up) {
+		store_exact_number(work, work->variable_name, result, true);
+	} else if (result.get_type() == Variant::FLOAT && is_whole) {
 		work.store_number(work->variable_name, result);
 	} else {
 		work.store(work->variable_name, result);
@@ -115,7 +125,7 @@ static void change(Work<TWSetVariableAction> &work, double share) {
 }
 
 static void step(Work<TWSetVariableAction> &work, double delta) {
-	const double share = work->per_second && work->adds() && work.every_frame() ? delta : 1;
+	const double share = goes_by_time(work) ? delta : 1;
 	if (is_empty(work->variable_name)) {
 		TW_WARN(work, _warn_nothing_picked);
 	} else if (share > 0) {

@@ -17,6 +17,8 @@ class TWTimerAction : public TWMachineAction {
 		// Only of a timer without a variable.
 		double time = 0;
 		bool shows_whole = false;
+		// Until its first update.
+		double late_by = 0;
 	};
 
 	String summary_default() const override {
@@ -70,6 +72,7 @@ static void start(Work<TWTimerAction> &work) {
 		TW_WARN(work, _warn_no_variable);
 	}
 	work.own().shows_whole = holds_whole(work.machine, variable);
+	work.own().late_by = work.machine->late_by();
 
 	const bool carries_on = !variable.is_empty() && !work->restart_each_time && work.has_variable(variable);
 	const double left_over = carries_on ? exact_number_in(work.machine, variable) : 0;
@@ -79,8 +82,9 @@ static void start(Work<TWTimerAction> &work) {
 static void go_on(Work<TWTimerAction> &work, double delta) {
 	const double seconds = work->seconds;
 	const bool counts_up = work->count_up;
-	const double time = time_so_far(work) + (counts_up ? delta : -delta);
-	const bool is_over = counts_up ? seconds > 0 && time >= seconds : time <= 0;
+	const double passed = delta + std::exchange(work.own().late_by, 0);
+	const double time = time_so_far(work) + (counts_up ? passed : -passed);
+	const bool is_over = counts_up ? seconds > 0 && work.is_over(time, seconds) : work.is_over(-time, 0);
 	write(work, is_over ? (counts_up ? seconds : 0) : time);
 	if (is_over) {
 		work.finish();

@@ -125,7 +125,7 @@ static bool is_due(Work<TWEventOnInputAction> &work, bool is_held, bool is_press
 			return is_second_tap(work.own(), input, is_pressed, work->seconds);
 		case TWEventOnInputAction::HELD_FOR:
 			// Once for each press.
-			return is_held && !is_pressed && work.own().held_for >= work->seconds &&
+			return is_held && !is_pressed && work.is_over(work.own().held_for, work->seconds) &&
 					!std::exchange(work.own().has_sent_hold, true);
 		default:
 			return false;

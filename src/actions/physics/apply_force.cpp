@@ -96,25 +96,31 @@ static Vector3 torque_on(const Pushing &work, const RigidBody3D &body) {
 	return force_on(work, body);
 }
 
+// The engine takes a force for one step of its own, however long ago the last update was.
+static real_t steps_since_update(const Pushing &work, double delta) {
+	const double step = work.machine->get_physics_process_delta_time();
+	return work->get_update_interval() > 0 && delta > step && step > 0 ? real_t(std::round(delta / step)) : 1;
+}
+
 template <typename Body>
-static void turn(const Pushing &work, Body &body) {
+static void turn(const Pushing &work, Body &body, double delta) {
 	constexpr int32_t most_frames = 10;
 	if (work.every_frame()) {
-		body.apply_torque(torque_on(work, body));
+		body.apply_torque(torque_on(work, body) * steps_since_update(work, delta));
 	} else {
 		spin(body, torque_on(work, body), most_frames);
 	}
 }
 
 template <typename Body>
-static void push_rigid_body(const Pushing &work, Body &body) {
+static void push_rigid_body(const Pushing &work, Body &body, double delta) {
 	switch (work->kind) {
 		case TWApplyForceAction::FORCE:
-			return body.apply_central_force(force_on(work, body));
+			return body.apply_central_force(force_on(work, body) * steps_since_update(work, delta));
 		case TWApplyForceAction::IMPULSE:
 			return shove(body, force_on(work, body));
 		case TWApplyForceAction::TORQUE:
-			return turn(work, body);
+			return turn(work, body, delta);
 	}
 }
 
@@ -134,7 +140,7 @@ static void push_character(const Pushing &work, Body &body, double delta) {
 
 static void push(Pushing &work, double delta) {
 	Node *node = work.node(work->node_path);
-	if (!with_rigid_body(node, [&](auto &body) { push_rigid_body(work, body); }) &&
+	if (!with_rigid_body(node, [&](auto &body) { push_rigid_body(work, body, delta); }) &&
 			!with_character(node, [&](auto &body) { push_character(work, body, delta); })) {
 		TW_WARN(work, _warn_apply_force, NO_BODY, node);
 	}

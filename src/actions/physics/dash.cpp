@@ -1,4 +1,5 @@
 #include "base/beside.hpp"
+#include "base/carried.hpp"
 #include "base/physics_frame.hpp"
 #include "character_move.hpp"
 #include "machine/game_clock.hpp"
@@ -101,8 +102,7 @@ static bool is_too_soon(const Work<TWDashAction> &work, const Node &body) {
 	}
 	// It never runs for a body that was disabled as it dashed.
 	const Stopwatch &since = last->second.since;
-	// The clock is a sum of fractions: sixty sixtieths may come to a hair under a second.
-	return (since.is_running() && since.seconds() + CMP_EPSILON < work->wait_between) ||
+	return (since.is_running() && !is_time_over(since.seconds(), work->wait_between)) ||
 			(work->one_until_it_lands && last_frame_on_floor(body) <= last->second.frame);
 }
 
@@ -191,7 +191,7 @@ static void dash_on(const Work<TWDashAction> &work, Body &body, double delta) {
 		return work.finish();
 	}
 	const double step = MIN(delta, left);
-	const bool is_last = step > 0 && left - step <= an_instant;
+	const bool is_last = step > 0 && work.is_over(delta, left);
 
 	double speed = work.number(work->distance, work->distance_variable) / MAX(work->seconds, an_instant);
 	if (delta > 0) {
@@ -202,7 +202,7 @@ static void dash_on(const Work<TWDashAction> &work, Body &body, double delta) {
 	const real_t fall = falls ? MIN(rising_speed(body), real_t(0)) : real_t(0);
 	const VectorOf<Body> way = as_vector_of(body, own.way);
 	body.set_velocity(way * real_t(finite_or_zero(speed)) + body.get_up_direction() * fall);
-	if (!move_alone(*work.machine, body, falls, delta)) {
+	if (!move_alone(*work.machine, body, falls, delta) && !is_carried(&body)) {
 		// It was walked before in the frame in which it sets off.
 		return;
 	}
@@ -228,8 +228,13 @@ static void go_on(Work<TWDashAction> &work, double delta) {
 	}
 }
 
+static void stop(Work<TWDashAction> &work) {
+	with_character(work.node(work->body_path), [](Node &body) { end_moving_alone(body); });
+}
+
 TW_DESCRIBE(TWDashAction) {
 	kind.update<go_on>();
+	kind.exit<stop>();
 
 	TW_SETTING(body_path, "The character body that dashes. Leave empty for Self, the node this Machine works on.");
 	TW_SETTING(way, "Which way it dashes. The way is taken as it sets off, and kept to the end.");

@@ -61,7 +61,7 @@ static void change_body(Work<TWFreezeAction> &work) {
 	if (!is_rigid_body(body)) {
 		return TW_WARN(work, _warn_freeze, body ? NO_BODY : NO_NODE, body);
 	}
-	const ChangesFor changes(work.machine, work->for_seconds);
+	const ChangesFor changes(body, work.machine, work->for_seconds);
 	switch (work->change) {
 		case Action::FREEZE:
 		case Action::UNFREEZE:

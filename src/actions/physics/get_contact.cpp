@@ -4,6 +4,7 @@
 #include "toolbox/physics/rigid_bodies.hpp"
 
 #include "base/beside.hpp"
+#include "machine/game_clock.hpp"
 
 #include <godot_cpp/classes/physics_direct_body_state2d.hpp>
 #include <godot_cpp/classes/physics_direct_body_state3d.hpp>
@@ -29,8 +30,8 @@ class TWGetContactAction : public TWMachineAction {
 	StringName hit_event;
 
 	struct Memory {
-		// The first physics frame in which it has contacts to tell of, when it had none before.
-		int64_t read_from = 0;
+		// The physics frame in which the body was told to record its contacts, if it hadn't before.
+		std::optional<int64_t> told_in;
 	};
 
 	TWGetContactAction() { set_run_mode(EVERY_FRAME); }
@@ -197,7 +198,6 @@ static void start(Reading &work) {
 		return TW_GIVE_UP(work, _warn_contact, GOES_NOWHERE, node);
 	}
 	with_rigid_body(node, [&](auto &body) {
-		constexpr int64_t frames_until_known = 2;
 		const bool has_room = body.get_max_contacts_reported() > 0;
 		if (has_room && body.is_contact_monitor_enabled()) {
 			return read(work, body);
@@ -205,13 +205,15 @@ static void start(Reading &work) {
 		record_contacts(body, has_room ? 0 : 8);
 		// A sleeper's contacts aren't looked for.
 		body.set_sleeping(false);
-		work.own().read_from = physics_frame() + frames_until_known;
+		work.own().told_in = physics_frame();
 	});
 }
 
 static void go_on(Reading &work, double) {
 	const bool is_there = with_rigid_body(work.node(work->node_path), [&](auto &body) {
-		if (physics_frame() >= work.own().read_from) {
+		constexpr int64_t frames_until_known = 2;
+		const std::optional<int64_t> &told_in = work.own().told_in;
+		if (!told_in || frames_lived_since(*told_in) >= frames_until_known) {
 			read(work, body);
 		}
 	});

@@ -1,4 +1,3 @@
-#include "base/physics_frame.hpp"
 #include "character_move.hpp"
 
 using namespace godot;
@@ -75,7 +74,7 @@ static double grace(const Work<TWJumpAction> &work) {
 }
 
 static bool has_just_left_the_floor(const Work<TWJumpAction> &work, const Node &body) {
-	return double(physics_frame() - last_frame_on_floor(body)) <= grace(work);
+	return double(frames_lived_since(last_frame_on_floor(body), &body)) <= grace(work);
 }
 
 static Vector2 off_the_wall(const CharacterBody2D &, const Vector2 &wall) {
@@ -119,7 +118,7 @@ static void try_to_jump(const Work<TWJumpAction> &work, Body &body) {
 		// It finishes a frame later, so that the next state finds the body off the floor.
 		work.own().has_pushed_off = true;
 		work.send(work->jumped_event);
-	} else if (work.own().waited < work->waits_to_land_for) {
+	} else if (!work.is_over(work.own().waited, work->waits_to_land_for)) {
 		work.own().waits = true;
 	} else {
 		work.send(work->refused_event);

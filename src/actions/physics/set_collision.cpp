@@ -102,7 +102,7 @@ static void switch_shapes(const Work<TWSetCollisionAction> &work, Node *node) {
 	if (shapes.is_empty()) {
 		return TW_WARN(work, _warn_set_collision, NO_SHAPE, node);
 	}
-	const ChangesFor changes(work.machine, work->for_seconds);
+	const ChangesFor changes(node, work.machine, work->for_seconds);
 	for (const Variant &shape : shapes) {
 		changes.make(object_in(shape), TW_NAME("disabled"), work->change == TWSetCollisionAction::DISABLE);
 	}
@@ -116,7 +116,7 @@ static void change_layers(const Work<TWSetCollisionAction> &work, Node *node) {
 	}
 	const bool adds = is_any_of(work->change, Action::ADD_COLLISION_LAYER, Action::ADD_COLLISION_MASK);
 	const char *layer = work->change < Action::ADD_COLLISION_MASK ? "collision_layer:%d" : "collision_mask:%d";
-	const ChangesFor changes(work.machine, work->for_seconds);
+	const ChangesFor changes(node, work.machine, work->for_seconds);
 	for (const Variant &body : bodies) {
 		about_to_leave(as_node(body));
 		for (int32_t i = 0; i < 32; i++) {

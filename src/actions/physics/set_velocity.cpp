@@ -51,7 +51,7 @@ static void set_velocity(Work<TWSetVelocityAction> &work) {
 	Node *node = work.node(work->node_path);
 	const auto of_character = [&](auto &body) {
 		body.set_velocity(changed(work, body, body.get_velocity()));
-		note_driven(body, 0);
+		note_driven(*work.machine, body);
 	};
 	const auto of_rigid = [&](auto &body) {
 		body.set_linear_velocity(changed(work, body, body.get_linear_velocity()));

@@ -53,7 +53,7 @@ static bool may_cling(const Work<TWWallClingAction> &work, const Body &body, dou
 	}
 	if (own.is_holding && work->lets_go_after > 0) {
 		own.held_for += delta;
-		own.is_tired = own.is_tired || own.held_for >= work->lets_go_after;
+		own.is_tired = own.is_tired || work.is_over(own.held_for, work->lets_go_after);
 	}
 	return !own.is_tired;
 }

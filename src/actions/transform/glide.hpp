@@ -51,7 +51,7 @@ void begin_glide(const Work<T> &work, Node *node, const Glide &glide) {
 	const EndedChange earlier(node, glide.property);
 	about_to_leave(node, pace.seconds);
 	if (pace.seconds > 0 && work->get_update_interval() > 0) {
-		work.template remembered<Steps>() = { glide };
+		work.template remembered<Steps>() = { glide, work.machine->late_by() };
 		return;
 	}
 	Ref<Tween> tween;
@@ -76,11 +76,11 @@ void glide_on(const Work<T> &work, double delta, bool smooth) {
 		return work.finish();
 	}
 	time += delta;
-	const double share = work->duration > 0 ? MAX(time / work->duration, 0.0) : 1;
-	if (share >= 1) {
+	if (!(work->duration > 0) || work.is_over(time, work->duration)) {
 		glide.apply(node, glide.goal);
 		return work.finish();
 	}
+	const double share = MAX(time / work->duration, 0.0);
 	const double eased = smooth ? share * share * (3 - 2 * share) : share;
 	const Variant way = worked_out(glide.goal, Variant::OP_SUBTRACT, glide.from);
 	glide.apply(node, worked_out(glide.from, Variant::OP_ADD, worked_out(way, Variant::OP_MULTIPLY, eased)));

@@ -28,7 +28,7 @@ void set_rising_speed(Body &body, double speed) {
 	body.set_velocity(body.get_velocity().slide(body.get_up_direction()) + body.get_up_direction() * real_t(speed));
 }
 
-// Whether a machine moves it, in this physics frame or the last two.
+// Whether a machine moves it, though perhaps only at intervals.
 bool is_walked(const Node &body);
 // The physics frame in which the motion step last found it on a floor. Long ago for one that it never did.
 int64_t last_frame_on_floor(const Node &body);
@@ -37,13 +37,14 @@ void forget_floor(const Node &body);
 Variant wall_of_late(const Node &body, double frames);
 void forget_wall(const Node &body);
 
-// TWMachineBase::move_character() for whoever has a body to itself: until it has missed a frame nobody else moves it.
-// False when somebody did before, in this frame.
+// TWMachineBase::move_character() for whoever has a body to itself: until it has missed its next update nobody else
+// moves it. False when somebody did before, in this frame.
 bool move_alone(TWMachineBase &machine, Node &body, bool falls, double delta);
+void end_moving_alone(const Node &body);
 // The same for whoever leaves it to others where the body goes. While nobody says so, it stands.
-void move_undriven(Node &body, bool falls, double delta);
+void move_undriven(const TWMachineBase &machine, Node &body, bool falls, double delta);
 // For whoever sets its velocity and has others move it.
-void note_driven(const Node &body, double delta);
+void note_driven(const TWMachineBase &machine, const Node &body);
 // It goes on with this until it lands, whoever walks it.
 void note_thrown(const Node &body, const Variant &velocity);
 // The first of the node's children that is a navigation agent.

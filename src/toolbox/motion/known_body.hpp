@@ -1,6 +1,7 @@
 #pragma once
 
 #include "base/beside.hpp"
+#include "machine/game_clock.hpp"
 
 #include <godot_cpp/classes/node.hpp>
 
@@ -14,6 +15,15 @@ namespace godot {
 struct KnownBody {
 	static constexpr int64_t LONG_AGO = -1000000;
 
+	// From a frame in which somebody has dealt with the body until he is to do so again.
+	struct Turn {
+		int64_t frame = LONG_AGO;
+		int32_t frames = 0;
+
+		bool lasts(const Node &p_body, int32_t p_longer = 0) const {
+			return frames_lived_since(frame, &p_body) <= frames + p_longer;
+		}
+	};
 	struct Throw {
 		Variant velocity;
 		// Until its first step, the floor is the one that it was picked up from.
@@ -22,18 +32,18 @@ struct KnownBody {
 		double seconds_left = 0.5;
 	};
 	struct Drives {
-		int64_t frame = LONG_AGO;
+		Turn turn;
 		int32_t count = 0;
 		int32_t count_before = 0;
 		// As the last driver left it. In 2D it has no z.
 		Vector3 velocity;
 	};
 
-	int64_t last_step = LONG_AGO;
-	// Up to which somebody has it to himself.
-	int64_t taken_until = LONG_AGO;
-	// Up to which somebody drives it, and others move it.
-	int64_t driven_until = LONG_AGO;
+	Turn step;
+	// Of who has it to himself.
+	Turn hold;
+	// Of who drives it, and leaves it to others to move it.
+	Turn drive;
 	// Until it lands.
 	bool is_thrown = false;
 	Drives drives;

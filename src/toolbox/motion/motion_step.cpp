@@ -74,7 +74,7 @@ Notes grounded("_grounded", 300);
 
 // The first to move a body in a physics frame does it for all others, and nobody does while one has it to itself.
 bool may_move(const Node &body, const KnownBody &known, int64_t frame) {
-	return known.last_step != frame && known.taken_until < frame && !is_carried(&body);
+	return known.step.frame != frame && !known.hold.lasts(body) && !is_carried(&body);
 }
 
 // As its last move has left it.
@@ -210,12 +210,13 @@ bool avoids_others(Node *agent) {
 }
 
 template <class Body>
-void step(Body &body, KnownBody &known, int64_t frame, bool falls, double gravity, double delta, double fastest_fall) {
-	if (known.last_step < frame - 1) {
+void step(const TWMachineBase &machine, Body &body, KnownBody &known, int64_t frame, bool falls, double gravity,
+		double delta, double fastest_fall) {
+	if (!known.step.lasts(body)) {
 		// For whoever walks on it was seen to.
 		TWMachineBase::core_smooth_moved_in_physics(&body);
 	}
-	known.last_step = frame;
+	known.step = { frame, machine.frames_to_next_update() };
 	note_step(body, known, frame);
 	if (body.has_meta(TW_NAME("tarnwick_cut_short"))) {
 		addon::move.call(TW_NAME("cut_jump_short"), &body);
@@ -249,8 +250,10 @@ void step(Body &body, KnownBody &known, int64_t frame, bool falls, double gravit
 } // namespace
 
 bool godot::is_walked(const Node &body) {
+	const KnownBody *known = KnownBody::find(body);
 	const int64_t last_step = driven.all().get(int64_t(body.get_instance_id()), KnownBody::LONG_AGO);
-	return last_step >= physics_frame() - 2;
+	const bool is_ours = known && known->step.frame == last_step;
+	return (is_ours ? known->step : KnownBody::Turn{ last_step, 1 }).lasts(body, 1);
 }
 
 int64_t godot::last_frame_on_floor(const Node &body) {
@@ -268,27 +271,27 @@ bool TWMachineBase::move_character(Node *body, bool falls, double gravity, doubl
 		KnownBody &known = KnownBody::of(character);
 		moved = may_move(character, known, frame);
 		if (moved) {
-			step(character, known, frame, falls, gravity, delta, fastest_fall);
+			step(*this, character, known, frame, falls, gravity, delta, fastest_fall);
 		} else {
-			note_driven(character, delta);
+			note_driven(*this, character);
 		}
 	});
 	return moved;
 }
 
-void godot::note_driven(const Node &body, double delta) {
-	KnownBody::of(body).driven_until = physics_frame() + slides_in(body, delta);
+void godot::note_driven(const TWMachineBase &machine, const Node &body) {
+	KnownBody::of(body).drive = { physics_frame(), machine.frames_to_next_update() };
 }
 
-void godot::move_undriven(Node &body, bool falls, double delta) {
+void godot::move_undriven(const TWMachineBase &machine, Node &body, bool falls, double delta) {
 	with_character(&body, [&](auto &character) {
 		const int64_t frame = physics_frame();
 		KnownBody &known = KnownBody::of(character);
 		if (may_move(character, known, frame)) {
-			if (known.driven_until < frame) {
+			if (!known.drive.lasts(body)) {
 				set_walked_velocity(character, {}, falls);
 			}
-			step(character, known, frame, falls, 0, delta, 0);
+			step(machine, character, known, frame, falls, 0, delta, 0);
 		}
 	});
 }
@@ -301,12 +304,17 @@ void godot::note_thrown(const Node &body, const Variant &velocity) {
 
 bool godot::move_alone(TWMachineBase &machine, Node &body, bool falls, double delta) {
 	const HeldNode held(&body);
-	KnownBody::of(body).taken_until = KnownBody::LONG_AGO;
+	const KnownBody::Turn hold = { physics_frame(), machine.frames_to_next_update() };
+	end_moving_alone(body);
 	const bool moved = machine.move_character(&body, falls, 0, delta);
 	if (held.get()) {
-		KnownBody::of(body).taken_until = physics_frame() + 1;
+		KnownBody::of(body).hold = hold;
 	}
 	return moved;
+}
+
+void godot::end_moving_alone(const Node &body) {
+	KnownBody::of(body).hold = {};
 }
 
 // For whoever moves a body by himself. Machines may still move it in the same frame.
@@ -323,7 +331,7 @@ void TWMachineBase::core_note_step(Node *body, int64_t frame) {
 
 Variant godot::wall_of_late(const Node &body, double frames) {
 	const KnownBody *known = KnownBody::find(body);
-	return known && double(physics_frame() - known->met_wall_in) <= frames ? known->wall : Variant();
+	return known && double(frames_lived_since(known->met_wall_in, &body)) <= frames ? known->wall : Variant();
 }
 
 void godot::forget_wall(const Node &body) {

@@ -6,6 +6,7 @@
 #include "base/beside.hpp"
 #include "base/name.hpp"
 #include "base/physics_frame.hpp"
+#include "machine/game_clock.hpp"
 #include "machine/machine_base.hpp"
 
 #include <godot_cpp/classes/animatable_body2d.hpp>
@@ -21,8 +22,8 @@ namespace {
 template <typename Transform>
 struct Journey {
 	Transform goal;
-	// The physics frame in which the node reads it. What is told between two of them is done in the next.
-	int64_t ends_in = 0;
+	// The physics frame that does it. The node reads it in the one after.
+	int64_t done_in = -1;
 	// Whoever places it again, meanwhile, leaves the rest to the first.
 	bool is_being_placed = false;
 };
@@ -49,7 +50,7 @@ Placing::Placing(Object *p_node) {
 			platform = body.get_instance_id();
 			TWMachineBase::core_smooth_moved_in_physics(&body);
 			body.set_notify_local_transform(false);
-			if (physics_frame() < journey.ends_in) {
+			if (frames_lived_since(journey.done_in - 1) <= 1) {
 				body.set_transform(journey.goal);
 			}
 		}
@@ -71,7 +72,7 @@ Placing::~Placing() {
 		// This tells the physics, and takes the node back to where it is seen.
 		body.set_transform(goal);
 		journey.goal = goal;
-		journey.ends_in = physics_frame() + (is_physics_frame() ? 1 : 2);
+		journey.done_in = physics_frame() + !is_physics_frame();
 	});
 }
 

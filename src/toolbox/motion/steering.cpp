@@ -164,7 +164,8 @@ void Walker::stand_still() const {
 // circling body would drift outward. With more, it is another's share.
 void Walker::drive_along(const Vector3 &p_direction, double p_speed) const {
 	const bool sideways = goes_sideways();
-	with_character(body(), [&](auto &own) {
+	const TWMachineBase *driver = machine.get();
+	with_character(driver ? body() : nullptr, [&](auto &own) {
 		using Vector = VectorOf<std::decay_t<decltype(own)>>;
 		constexpr real_t next_to_nothing = 0.001;
 		const Vector way = walked(unit_along(in_world_of(own, p_direction)), sideways);
@@ -174,10 +175,10 @@ void Walker::drive_along(const Vector3 &p_direction, double p_speed) const {
 		}
 
 		KnownBody::Drives &drives = KnownBody::of(own).drives;
-		if (const int64_t frame = physics_frame(); drives.frame != frame) {
-			drives.count_before = drives.frame == frame - 1 ? drives.count : 0;
+		if (const int64_t frame = physics_frame(); drives.turn.frame != frame) {
+			drives.count_before = drives.turn.lasts(own) ? drives.count : 0;
 			drives.count = 0;
-			drives.frame = frame;
+			drives.turn = { frame, driver->frames_to_next_update() };
 		}
 
 		Vector velocity = walked(own.get_velocity(), sideways);

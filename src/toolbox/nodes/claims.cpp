@@ -407,7 +407,7 @@ bool Claim::is_in_force() const {
 
 // Claims that end in time.
 
-ChangesFor::ChangesFor(const Node *p_machine, double p_seconds) {
+ChangesFor::ChangesFor(Node *p_node, TWMachineBase *p_machine, double p_seconds) {
 	if (p_seconds > 0 && p_machine->is_inside_tree()) {
 		claims = std::make_shared<std::vector<Claim>>();
 		const auto end = [ended = claims](SceneTree *, const LateArguments &) {
@@ -415,7 +415,7 @@ ChangesFor::ChangesFor(const Node *p_machine, double p_seconds) {
 				claim.end();
 			}
 		};
-		after_game_seconds(p_machine, p_seconds, late_call(p_machine->get_tree(), "For a while: over", end));
+		after_seconds_of(p_node, p_machine, p_seconds, late_call(p_machine->get_tree(), "For a while: over", end));
 	}
 }
 

@@ -9,6 +9,8 @@
 
 namespace godot {
 
+class TWMachineBase;
+
 // What something has for a while: it is frozen, weightless, out of sight, kept running. Below lies the value that it
 // has for good, and on that the claims, of which the newest shows. They end in any order, and whoever ends one needn't
 // know what was there before:
@@ -53,13 +55,13 @@ private:
 	int64_t serial = 0;
 };
 
-// For a setting that says how many seconds of the game's own time a change lasts, whatever has become of the state by
-// then. 0 is for good.
-//     const ChangesFor changes(work.machine, work->for_seconds);
+// For a setting that says how many seconds of the node's own time a change lasts, whatever has become of the state by
+// then. 0 is for good. The node may also be the one that holds all that is changed.
+//     const ChangesFor changes(body, work.machine, work->for_seconds);
 //     changes.make(body, TW_NAME("gravity_scale"), 0.0);
 class ChangesFor {
 public:
-	ChangesFor(const Node *p_machine, double p_seconds);
+	ChangesFor(Node *p_node, TWMachineBase *p_machine, double p_seconds);
 
 	void make(Object *p_object, const StringName &p_property, const Variant &p_value) const;
 

@@ -22,6 +22,7 @@ void Pause::release() {
 	claims.clear();
 	keepers.clear();
 	mouse_mode_before = no_mouse_mode;
+	is_player_away = is_for_absence = false;
 }
 
 static const StringName &mode_property() {
@@ -97,9 +98,9 @@ void Pause::end_with_scene() {
 }
 
 void Pause::resume(SceneTree *p_tree, bool p_with_mouse) {
-	is_for_absence = false;
+	is_for_absence = is_player_away;
 	keepers.clear();
-	p_tree->set_pause(false);
+	p_tree->set_pause(is_for_absence);
 	put_nodes_back();
 	if (p_with_mouse && mouse_mode_before >= 0) {
 		Input::get_singleton()->set_mouse_mode(Input::MouseMode(mouse_mode_before));
@@ -108,6 +109,7 @@ void Pause::resume(SceneTree *p_tree, bool p_with_mouse) {
 }
 
 void Pause::begin_absence(SceneTree *p_tree) {
+	is_player_away = true;
 	if (!p_tree->is_paused()) {
 		is_for_absence = true;
 		p_tree->set_pause(true);
@@ -115,6 +117,7 @@ void Pause::begin_absence(SceneTree *p_tree) {
 }
 
 void Pause::end_absence(SceneTree *p_tree) {
+	is_player_away = false;
 	if (std::exchange(is_for_absence, false)) {
 		p_tree->set_pause(false);
 	}

@@ -24,7 +24,8 @@ public:
 	// False too while the game only waits for a player who has switched to something else.
 	bool is_on(const SceneTree *p_tree) const { return p_tree->is_paused() && !is_for_absence; }
 
-	// Until the player is back, unless somebody else has paused or resumed the game by then.
+	// Until the player is back, unless somebody else has paused the game by then. Who resumes it meanwhile leaves it to
+	// him to come back.
 	void begin_absence(SceneTree *p_tree);
 	void end_absence(SceneTree *p_tree);
 
@@ -42,6 +43,7 @@ private:
 	Lasting<Dictionary> modes;
 	std::vector<KeptRunning> claims;
 	std::vector<HeldNode> keepers;
+	bool is_player_away = false;
 	bool is_for_absence = false;
 
 	static void end_with_scene();

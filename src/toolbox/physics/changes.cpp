@@ -3,6 +3,7 @@
 #include "casting.hpp"
 #include "collision_shapes.hpp"
 
+#include "machine/game_clock.hpp"
 #include "toolbox/gameplay/tile_cells.hpp"
 #include "toolbox/motion/placing.hpp"
 #include "toolbox/nodes/properties.hpp"
@@ -23,15 +24,15 @@ using namespace godot;
 static std::set<uint64_t> changed;
 static int64_t made_good_by = 0;
 
-static int64_t step_to_come() {
-	return physics_frame() + !is_physics_frame();
+static bool is_made_good() {
+	return frames_lived_since(made_good_by - 1) > is_physics_frame();
 }
 
 void godot::expect_changes_in(Node *node) {
-	const int64_t step = step_to_come();
-	if (std::exchange(made_good_by, step) != step) {
+	if (is_made_good()) {
 		changed.clear();
 	}
+	made_good_by = physics_frame() + !is_physics_frame();
 	changed.insert(node->get_instance_id());
 }
 
@@ -155,7 +156,7 @@ void godot::catch_up_with_changes() {
 		return;
 	}
 	const std::set<uint64_t> late = std::exchange(changed, {});
-	if (made_good_by != step_to_come()) {
+	if (is_made_good()) {
 		return;
 	}
 	for (const uint64_t id : late) {

@@ -4,6 +4,7 @@
 
 #include "base/beside.hpp"
 #include "base/nodes.hpp"
+#include "machine/game_clock.hpp"
 
 using namespace godot;
 
@@ -21,12 +22,11 @@ struct Watch {
 static bool may_not_know_yet(const Object *area, uint32_t mask) {
 	constexpr int64_t frames_until_known = 3;
 	static Beside<Watch> watches;
-	const int64_t frame = physics_frame();
 	Watch &watch = watches.of(area);
 	if (watch.since == 0 || watch.mask != mask) {
-		watch = { frame, mask };
+		watch = { physics_frame(), mask };
 	}
-	return frame - watch.since < frames_until_known;
+	return frames_lived_since(watch.since) < frames_until_known;
 }
 
 // All bodies, or all areas that let themselves be noticed.

@@ -40,7 +40,7 @@ static bool wakes_once_more(Node *body, int32_t &r_left) {
 }
 
 static void go_on_waking(SceneTree *tree) {
-	for (auto at = kept_awake.begin(); at != kept_awake.end();) {
+	for (auto at = kept_awake.begin(); at != kept_awake.end() && !tree->is_paused();) {
 		Node *body = node_by_id(at->first);
 		at = wakes_once_more(body, at->second) ? std::next(at) : kept_awake.erase(at);
 	}

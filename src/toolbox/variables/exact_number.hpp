@@ -1,6 +1,7 @@
 #pragma once
 
-#include "machine/machine_base.hpp"
+#include "base/values.hpp"
+#include "kind/work.hpp"
 
 namespace godot {
 
@@ -11,5 +12,12 @@ namespace godot {
 double exact_number_in(TWMachineBase *machine, const StringName &variable);
 // Before `written` is stored in its place.
 void keep_exact_number(TWMachineBase *machine, const StringName &variable, double exact, const Variant &written);
+// Both, for a variable that shows whole numbers or any.
+template <typename T>
+bool store_exact_number(const Work<T> &work, const StringName &variable, double exact, bool as_whole) {
+	const Variant shown = as_whole ? Variant(to_whole(exact)) : Variant(exact);
+	keep_exact_number(work.machine, variable, exact, shown);
+	return work.store(variable, shown);
+}
 
 } // namespace godot

@@ -11,13 +11,17 @@ namespace godot {
 // A field that is saved as it stands, with the accessors the engine asks for. peek_...() saves the copy that a getter
 // makes, which for a name, a list or a Ref is two calls into the engine.
 #define TW_STORED(m_type, m_name, ...)                                                                                 \
+	TW_STORED_UNSET(m_type, m_name, __VA_ARGS__)                                                                       \
+	void set_##m_name(const m_type &p_value) {                                                                         \
+		m_name = p_value;                                                                                              \
+	}
+
+// The same for a setter that does more.
+#define TW_STORED_UNSET(m_type, m_name, ...)                                                                           \
 private:                                                                                                               \
 	m_type m_name{ __VA_ARGS__ };                                                                                      \
                                                                                                                        \
 public:                                                                                                                \
-	void set_##m_name(const m_type &p_value) {                                                                         \
-		m_name = p_value;                                                                                              \
-	}                                                                                                                  \
 	m_type get_##m_name() const {                                                                                      \
 		return m_name;                                                                                                 \
 	}                                                                                                                  \

@@ -57,6 +57,14 @@ public:
 			this->machine->send_own_event(this->steady(p_event), p_data);
 		}
 	}
+	// To other machines, if there are any, which can ask who it was.
+	void send_to(const Machines &p_machines, const StringName &p_event, const Variant &p_data, Node *p_sender) const {
+		if (!is_empty(p_event) && !p_machines.is_empty() && this->machine_exists()) {
+			const auto event = this->steady(p_event);
+			TWMachineBase::note_sender(event, p_sender);
+			this->machine->send_event_to(p_machines, event, p_data);
+		}
+	}
 	// For whoever hears a signal: the event belongs to no state then, and waits for the end of a physics frame.
 	void send_from_signal(const StringName &p_event, const Variant &p_data = Variant()) const {
 		if (!is_empty(p_event) && this->machine_exists()) {

@@ -4,6 +4,7 @@
 #include "base/name.hpp"
 #include "design/kind_record.hpp"
 #include "design/walk.hpp"
+#include "scene_registry.hpp"
 
 using namespace godot;
 using namespace godot::running;
@@ -89,7 +90,7 @@ ListVersion::ListVersion(const Array &p_list) : hash(p_list.hash()) {
 }
 
 bool ListVersion::is_of(const Array &p_list) const {
-	if (p_list.size() != int64_t(entries.size())) {
+	if (edit != newest_edit || p_list.size() != int64_t(entries.size())) {
 		return false;
 	}
 	for (uint32_t i = 0; i < entries.size(); i++) {
@@ -229,7 +230,10 @@ CompiledAction::CompiledAction(Object *p_action) : action(p_action), ours(Object
 }
 
 CompiledTransitions::CompiledTransitions(const Array &p_transitions) : version(p_transitions) {
-	each<Resource>(p_transitions, [&](const Resource *transition) {
+	each<Resource>(p_transitions, [&](Resource *transition) {
+		if (TWMachineTransition *ours = Object::cast_to<TWMachineTransition>(transition)) {
+			ours->forget = &SceneRegistry::forget_transitions;
+		}
 		const StringName event = transition->get(TW_NAME("event"));
 		if (!is_empty(event)) {
 			entries.push_back({ LastingName(event), LastingName(transition->get(TW_NAME("store_data_in"))),

@@ -44,13 +44,17 @@ struct CompiledAction {
 	explicit CompiledAction(Object *p_action);
 };
 
-// Whether a list is still the one that was compiled. A replaced entry changes the hash, a changed setting doesn't.
+// Whether a list is still the one that was compiled. A replaced entry changes the hash, a changed setting doesn't: of
+// those only a transition's are compiled, and then all lists count as changed.
 class ListVersion {
 public:
 	explicit ListVersion(const Array &p_list);
 	bool is_of(const Array &p_list) const;
+	static void forget_all() { newest_edit++; }
 
 private:
+	static inline uint32_t newest_edit = 0;
+	uint32_t edit = newest_edit;
 	int64_t hash;
 	// It is asked with every event, and an entry that still has the same bytes needs no hashing.
 	struct Bytes {

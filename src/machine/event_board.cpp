@@ -19,7 +19,7 @@ bool EventSubscription::has(const StringName &p_event) const {
 	return false;
 }
 
-void EventSubscription::listen(
+bool EventSubscription::listen(
 		const LocalVector<StringName> &p_listened, const LocalVector<StringName> &p_declared_global) {
 	for (const StringName &name : p_declared_global) {
 		board.find_or_make(name)->global_count++;
@@ -34,7 +34,7 @@ void EventSubscription::listen(
 		is_unchanged = is_same(event(i), p_listened[i]);
 	}
 	if (is_unchanged) {
-		return;
+		return false;
 	}
 
 	stop_listening();
@@ -45,6 +45,7 @@ void EventSubscription::listen(
 		places[i] = { listeners, listeners->entries.size() };
 		listeners->entries.push_back({ machine, &places[i] });
 	}
+	return true;
 }
 
 void EventSubscription::stop_listening() {

@@ -21,8 +21,8 @@ public:
 	EventSubscription &operator=(const EventSubscription &) = delete;
 
 	// Replaces what was there; no name may come twice. A machine that asks for the same again keeps its place, so
-	// one that restarts while an event is being told still hears it.
-	void listen(const LocalVector<StringName> &p_listened, const LocalVector<StringName> &p_declared_global = {});
+	// one that restarts while an event is being told still hears it, and is answered false.
+	bool listen(const LocalVector<StringName> &p_listened, const LocalVector<StringName> &p_declared_global = {});
 	void forget();
 
 	uint32_t size() const { return place_count; }

@@ -41,6 +41,13 @@ bool is_sending_late = false;
 
 } // namespace
 
+// A quest counts how often an event is sent, however many hear of it.
+static void tell_quests(TWMachineBase *p_sender, const StringName &p_event) {
+	if (known().heard_by_quests.has(p_event)) {
+		p_sender->_core_quest_heard(p_event);
+	}
+}
+
 const Event &Interpreter::finished_event() {
 	return known().finished;
 }
@@ -50,9 +57,7 @@ void Interpreter::send_event(Event p_event, Sender p_sender) {
 		return;
 	}
 	Measure measure;
-	if (known().heard_by_quests.has(p_event.name())) {
-		machine->_core_quest_heard(p_event.name());
-	}
+	tell_quests(machine, p_event.name());
 	p_event.sender = sender_id(p_event.name());
 	if (machine && machine_events.is_global(p_event.name())) {
 		const TWMachineBase *sent_by = machine;
@@ -327,15 +332,31 @@ void TWMachineBase::_core_take_event_deferred(const StringName &event_name, cons
 	AtWork(*interpreter)->take_event(Event(event_name, data, sender_id(event_name)), false);
 }
 
+void TWMachineBase::send_event_to(const Machines &listeners, const StringName &event_name, const Variant &data) {
+	if (core_is_global_event(event_name)) {
+		return broadcast_everywhere(event_name, data);
+	}
+	Measure measure;
+	const Event event(event_name, data, sender_id(event_name));
+	tell_quests(this, event.name());
+	for (const MachineHandle &listener : listeners) {
+		// Those who heard it before may have freed this one.
+		if (TWMachineBase *machine = listener.get()) {
+			AtWork(*machine->interpreter)->hear(event);
+		}
+	}
+}
+
 void TWMachineBase::broadcast_everywhere(const StringName &event_name, const Variant &data) {
 	const Event event(event_name, data, sender_id(event_name));
+	tell_quests(this, event.name());
 	machine_events.broadcast<TWMachineBase>(
 			event_name, [&](TWMachineBase *machine) { AtWork(*machine->interpreter)->take_event(event, true); });
 }
 
 void TWMachineBase::take_forwarded_event(const StringName &event_name, const Variant &data) {
 	if (!machine_events.is_global(event_name)) {
-		send_event(event_name, data);
+		AtWork(*interpreter)->hear(Event(event_name, data, sender_id(event_name)));
 	} else if (!events.has(event_name)) {
 		AtWork(*interpreter)->take_event(Event(event_name, data, sender_id(event_name)), false);
 	}

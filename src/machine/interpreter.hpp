@@ -176,6 +176,7 @@ struct Interpreter {
 		MachineHandle machine;
 		// The one that it was given. It may have got another since.
 		Node::ProcessMode mode;
+		Callable give_back;
 	};
 	LocalVector<Part> parts;
 	MachineHandle whole;
@@ -198,6 +199,8 @@ struct Interpreter {
 
 	// Variables.
 	Dictionary values_before_begin;
+	// What scripts have written by then.
+	NameMap<Variant> written_before_begin;
 	uint32_t limit_depth = 0;
 	LocalVector<StringName> held_writes;
 	uint32_t tell_depth = 0;

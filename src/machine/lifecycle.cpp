@@ -59,6 +59,8 @@ void Interpreter::stop() {
 	when_left = TWMachineBase::NOTHING;
 	current_state = HeldState();
 	running = false;
+	newest_when_stopped = 0;
+	ended_meanwhile.clear();
 	visits_are_stale = true;
 	if (starts_again && machine) {
 		machine->start();
@@ -221,8 +223,8 @@ void Interpreter::machine_is_gone() {
 
 // Parts.
 
-void TWMachineBase::add_part(TWMachineBase *part) {
-	interpreter->parts.push_back({ MachineHandle(part), part->get_process_mode() });
+void TWMachineBase::add_part(TWMachineBase *part, const Callable &give_back) {
+	interpreter->parts.push_back({ MachineHandle(part), part->get_process_mode(), give_back });
 	part->interpreter->whole = MachineHandle(this);
 	interpreter->share_process_mode();
 }
@@ -235,6 +237,12 @@ void TWMachineBase::remove_part(TWMachineBase *part) {
 		}
 	}
 	part->interpreter->whole = MachineHandle();
+}
+
+void TWMachineBase::have_parts_give_back() {
+	for (const Interpreter::Part &part : LocalVector<Interpreter::Part>(interpreter->parts)) {
+		part.give_back.call();
+	}
 }
 
 bool TWMachineBase::is_part() const {

@@ -198,6 +198,7 @@ void TWMachine::start() {
 	starts_in_tree = false;
 	starts_when_enabled = false;
 
+	// Anew, though a script may have asked for them: it may also have changed what they are made from.
 	take_first_values();
 	has_first_values = false;
 	if (initial_state.is_null()) {
@@ -223,9 +224,7 @@ void TWMachine::give_first_values() {
 }
 
 void TWMachine::take_first_values() {
-	if (std::exchange(has_first_values, true)) {
-		return;
-	}
+	has_first_values = true;
 	_note_scene_start();
 	if (design.is_valid()) {
 		initial_state = design->peek_initial_state();
@@ -237,19 +236,21 @@ void TWMachine::take_first_values() {
 	LocalVector<StringName> made_globals;
 	fill_values(made_globals);
 
-	carried.reset();
-	if (addon::carry_over.call(TW_NAME("is_waiting")).booleanize()) {
+	if (!carried && addon::carry_over.call(TW_NAME("is_waiting")).booleanize()) {
 		const Dictionary claimed = addon::carry_over.call(TW_NAME("claim"), this);
 		if (!claimed.is_empty()) {
 			carried = std::make_unique<Dictionary>(claimed);
-			addon::carry_over.call(TW_NAME("take_in"), this, claimed);
-			set_meta(addon::carry_over.constant(TW_NAME("ARRIVED_RECORD")), claimed);
 		}
+	}
+	if (carried) {
+		addon::carry_over.call(TW_NAME("take_in"), this, *carried);
+		set_meta(addon::carry_over.constant(TW_NAME("ARRIVED_RECORD")), *carried);
 	}
 	_learn_limits();
 	if (!carried) {
 		start_attributes(made_globals);
 	}
+	_core_write_again();
 }
 
 void TWMachine::_core_on_stopped() {
@@ -356,6 +357,27 @@ TWMachine *TWMachine::machine_of_or_above(Node *p_node) {
 	return nullptr;
 }
 
+Machines TWMachine::machines_of(Node *p_node) {
+	Machines machines;
+	if (TWMachine *itself = Object::cast_to<TWMachine>(p_node)) {
+		machines.push_back(MachineHandle(itself));
+	} else if (p_node) {
+		for (int32_t i = 0, count = p_node->get_child_count(); i < count; i++) {
+			// A part hears what the whole does.
+			TWMachine *machine = Object::cast_to<TWMachine>(p_node->get_child(i));
+			if (machine && !machine->is_part()) {
+				machines.push_back(MachineHandle(machine));
+			}
+		}
+	}
+	return machines;
+}
+
+Machines TWMachine::machines_of_or_above(Node *p_node) {
+	TWMachine *first = machine_of_or_above(p_node);
+	return machines_of(first && !is_or_holds(first, p_node) ? first->get_parent() : first);
+}
+
 void TWMachine::move_node(Node *p_node, Node *p_parent, bool p_keep_global_transform) {
 	ERR_FAIL_NULL(p_node);
 	ERR_FAIL_NULL(p_parent);
@@ -385,35 +407,18 @@ void TWMachine::broadcast_event(const StringName &p_group, const StringName &p_e
 	if (is_empty(p_event)) {
 		return;
 	}
-	if (core_is_global_event(p_event)) {
-		broadcast_everywhere(p_event, p_data);
-		return;
-	}
-	if (!is_inside_tree()) {
-		return;
-	}
-	LocalVector<MachineHandle> listeners;
-	const Array nodes = get_tree()->get_nodes_in_group(p_group);
+	Machines listeners;
+	const Array nodes = is_inside_tree() ? Array(get_tree()->get_nodes_in_group(p_group)) : Array();
 	for (int64_t i = 0; i < nodes.size(); i++) {
 		Node *node = Object::cast_to<Node>(nodes[i]);
-		if (TWMachine *machine = Object::cast_to<TWMachine>(node)) {
-			listeners.push_back(MachineHandle(machine));
-			continue;
-		}
-		for (int32_t child = 0, count = node->get_child_count(); child < count; child++) {
-			// One that is in the group itself has its own turn, and a part hears what the whole does.
-			TWMachine *machine = Object::cast_to<TWMachine>(node->get_child(child));
-			if (machine && !machine->is_in_group(p_group) && !machine->is_part()) {
-				listeners.push_back(MachineHandle(machine));
+		for (const MachineHandle &machine : machines_of(node)) {
+			// One that is in the group itself has its own turn.
+			if (machine.get() == node || !machine.get()->is_in_group(p_group)) {
+				listeners.push_back(machine);
 			}
 		}
 	}
-	for (const MachineHandle &listener : listeners) {
-		// Those who heard it before may have freed this one.
-		if (TWMachineBase *machine = listener.get()) {
-			machine->send_event(p_event, p_data);
-		}
-	}
+	send_event_to(listeners, p_event, p_data);
 }
 
 void TWMachine::_bind_methods() {

@@ -40,16 +40,28 @@ class TWMachine : public TWMachineBase {
 public:
 	enum { LOOP_INCREMENT_LIMIT = 50 };
 
-	void set_template(const Ref<TWMachineTemplate> &p_template) { design = p_template; }
+	void set_template(const Ref<TWMachineTemplate> &p_template) {
+		design = p_template;
+		has_first_values = false;
+	}
 	Ref<TWMachineTemplate> get_template() const { return design; }
 	void set_states(const TypedArray<TWMachineState> &p_states) { states = p_states; }
 	TypedArray<TWMachineState> get_states();
-	void set_variables(const TypedArray<TWMachineVariable> &p_variables) { variables = p_variables; }
+	void set_variables(const TypedArray<TWMachineVariable> &p_variables) {
+		variables = p_variables;
+		has_first_values = false;
+	}
 	TypedArray<TWMachineVariable> get_variables();
 	// What this node starts with in place of the design's values: typed in by the game maker, or given by code.
-	void set_starting_values(const ValuesByName &p_values) { starting_values.set(p_values); }
+	void set_starting_values(const ValuesByName &p_values) {
+		starting_values.set(p_values);
+		has_first_values = false;
+	}
 	ValuesByName get_starting_values() { return starting_values.get(); }
-	void set_handed_values(const ValuesByName &p_values) { handed_values.set(p_values); }
+	void set_handed_values(const ValuesByName &p_values) {
+		handed_values.set(p_values);
+		has_first_values = false;
+	}
 	ValuesByName get_handed_values() { return handed_values.get(); }
 	void set_physics_tick(bool p_on);
 	bool get_physics_tick() const { return physics_tick; }
@@ -67,12 +79,15 @@ public:
 	void give_first_values() override;
 	Array all_states() override;
 	Node *node_at(const NodePath &p_path) const;
-	// To the machines of every node in a group; a global event goes to all that listen.
+	// To the machines of every node in a group.
 	void broadcast_event(const StringName &p_group, const StringName &p_event, const Variant &p_data = Variant());
 
 	// The machine of the node itself, then of the nodes above it as far as the window.
 	static TWMachine *machine_of(Node *p_node);
 	static TWMachine *machine_of_or_above(Node *p_node);
+	// All that hear what the node is told. A machine is told alone.
+	static Machines machines_of(Node *p_node);
+	static Machines machines_of_or_above(Node *p_node);
 	// Gives the node another parent while the machines that drive it, or a node inside it, run on.
 	static void move_node(Node *p_node, Node *p_parent, bool p_keep_global_transform = true);
 
@@ -109,6 +124,8 @@ public:
 	void _join_the_scene();
 	void _leave_the_scene();
 	void _register_globals(const Array &p_design = Array());
+	// To the events of its transitions, once one of them was changed.
+	void listen_again();
 	void _forget_globals();
 	void _note_scene_start();
 	void _learn_limits();

@@ -17,6 +17,9 @@ namespace godot {
 
 class TWMachine;
 
+class MachineHandle;
+using Machines = LocalVector<MachineHandle>;
+
 namespace running {
 struct Interpreter;
 }
@@ -158,6 +161,8 @@ public:
 	// The same for a signal's value that is also kept in a variable. It is written again when a transition takes the
 	// event: by then the signal may have come several times.
 	void keep_and_send_from_signal(const StringName &variable_name, const StringName &event_name, const Variant &value);
+	// To several machines at once; a global event goes to all that listen.
+	void send_event_to(const Machines &listeners, const StringName &event_name, const Variant &data);
 	void broadcast_everywhere(const StringName &event_name, const Variant &data = Variant());
 	// Gives this machine an event that another one heard. A global event that it listens for reaches it anyway.
 	void take_forwarded_event(const StringName &event_name, const Variant &data);
@@ -217,8 +222,10 @@ public:
 	// pause.
 	void process_mode_changed();
 	// Another machine that runs a template for one of this one's states. It is paused and works in the game's pause as
-	// this one does, and hears what others send to this one.
-	void add_part(TWMachineBase *part);
+	// this one does, and hears what others send to this one. `give_back` is called when the values that it shares with
+	// this one are wanted before it ends.
+	void add_part(TWMachineBase *part, const Callable &give_back);
+	void have_parts_give_back();
 	void remove_part(TWMachineBase *part);
 	bool is_part() const;
 	bool ticks_in_physics() const;
@@ -263,6 +270,8 @@ public:
 
 	// Before a machine begins its variables are in this Dictionary, afterwards in a table of its own.
 	void _core_reset_values(const Dictionary &values);
+	// What was written since the machine is about to start, once its values were made anew.
+	void _core_write_again();
 	bool _core_has_value_table() const;
 	Dictionary _core_values_snapshot() const;
 	// As set_value() with a value that is within its limits, only that the watchers of the variable aren't told. Says

@@ -59,6 +59,26 @@ void SceneRegistry::share(const StringName &p_name, const Variant &p_value, cons
 	});
 }
 
+void SceneRegistry::forget_transitions(bool p_waits_for_another) {
+	running::ListVersion::forget_all();
+	if (p_waits_for_another && !std::exchange(get().is_to_listen_again, true)) {
+		callable_mp_static(&SceneRegistry::listen_again).call_deferred();
+	}
+}
+
+void SceneRegistry::listen_again() {
+	get().is_to_listen_again = false;
+	for (const KeyValue<uint64_t, TWMachine *> &entry : get().machines) {
+		entry.value->listen_again();
+	}
+}
+
+void TWMachine::listen_again() {
+	if (events.listen(design_facts()->events_heard, shares_from->global_events) && is_running()) {
+		_connect_system_events();
+	}
+}
+
 void TWMachine::_join_the_scene() {
 	SceneRegistry::get().machines.insert(get_instance_id(), this);
 	_register_globals();

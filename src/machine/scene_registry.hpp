@@ -25,6 +25,9 @@ public:
 
 	// In the order in which they came.
 	HashMap<uint64_t, TWMachine *> machines;
+	// Once one that they know was changed. If it waits for another event, machines are also told of that from the end
+	// of the frame on when it is sent to all, or by the engine.
+	static void forget_transitions(bool p_waits_for_another);
 
 	// From a node to its machine, and back.
 	const NodePath usual_machine_path = "Machine";
@@ -41,6 +44,8 @@ private:
 	// The root whose leaving ends the global values, once there is a tree.
 	uint64_t root_id = 0;
 	void watch_root();
+	bool is_to_listen_again = false;
+	static void listen_again();
 };
 
 // Where machines listen for changes of the global variables that they hold, by the variable's name.

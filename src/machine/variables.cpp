@@ -58,6 +58,9 @@ Dictionary &Interpreter::early_values() {
 // Rules.
 
 VariableTable::Rules Interpreter::rules_of(const StringName &p_name) {
+	if (!has_value_table) {
+		machine->give_first_values();
+	}
 	return rules_of(p_name, values.find(p_name));
 }
 
@@ -200,6 +203,9 @@ void Interpreter::write(const StringName &p_name, const Variant &p_value, Watche
 		values.write(p_name, p_value);
 	} else {
 		early_values()[p_name] = p_value;
+		if (machine->is_about_to_start()) {
+			written_before_begin[p_name] = p_value;
+		}
 	}
 	note_values_changed();
 	if (is_watched && has_changed) {
@@ -248,7 +254,17 @@ void TWMachineBase::_core_reset_values(const Dictionary &values) {
 	interpreter->values_before_begin = values;
 }
 
+void TWMachineBase::_core_write_again() {
+	for (const KeyValue<StringName, Variant> &written : NameMap<Variant>(interpreter->written_before_begin)) {
+		// Others may have written a shared one since.
+		if (!interpreter->rules_of(written.key).is_shared) {
+			_write(written.key, written.value);
+		}
+	}
+}
+
 void Interpreter::fill_values(const Dictionary &p_values) {
+	written_before_begin.clear();
 	values.fill(p_values);
 	has_value_table = true;
 }

@@ -52,6 +52,24 @@ TEST("A machine that leaves the tree goes on where it was when it comes back") {
 	CHECK(!bool(machine->call("is_running")));
 }
 
+TEST("What ends for a machine that came back after a pause is heard") {
+	Node *door = test::in_tree(test::node("Node", "Door", { { "process_mode", Node::PROCESS_MODE_PAUSABLE } }));
+	const Ref<Resource> waits = test::state("Waits", { { "FINISHED", "Done" } },
+			{ { "actions", Array::make(test::resource("TWWaitAction", { { "seconds", 9.0 } })) } });
+	Node *machine = test::in_tree(test::machine(test::design(Array::make(waits, test::state("Done")))), door);
+	test::tree()->set_pause(true);
+	leave(door);
+	test::tree()->set_pause(false);
+	test::in_tree(door);
+	const Callable finisher = machine->call("finisher", 0);
+	machine->call("set_paused", true);
+	finisher.call();
+	CHECK_EQ(test::state_of(machine), "Waits");
+	machine->call("set_paused", false);
+	CHECK_EQ(test::state_of(machine), "Done");
+	memdelete(door);
+}
+
 TEST("A machine that is moved before it was ever ready still starts by itself") {
 	Node *level = test::node("Node", "Level");
 	Node *first = test::in_tree(test::node("Node", "First"), level);
@@ -278,6 +296,42 @@ TEST("Variables start with what the design, the node and code say, within their 
 	Node *machine = start({}, { { StringName("unknown"), 1 }, { StringName("share"), 12 } });
 	CHECK_EQ(machine->call("get_value", "unknown"), Variant(1));
 	CHECK_EQ(machine->call("get_value", "share"), Variant(12));
+}
+
+TEST("Whoever looks at a machine before it starts, or writes its variables, leaves its start as it is") {
+	const test::Properties at_most_5 = { { "never_above", "5" } };
+	const auto design = [&](int hp) {
+		return test::design(Array::make(test::state("A")),
+				{ { "variables", Array::make(test::variable("hp", hp), test::variable("keys", 1, at_most_5)) } });
+	};
+	const struct {
+		const char *setting;
+		Variant value;
+		int hp;
+	} cases[] = {
+		{ "template", design(50), 50 },
+		{ "starting_values", Dictionary({ { StringName("hp"), 4 } }), 4 },
+		{ "handed_values", Dictionary({ { StringName("hp"), 5 } }), 5 },
+	};
+	for (const auto &[setting, value, hp] : cases) {
+		Node *level = test::node("Node", "Level");
+		Node *first = test::in_tree(test::node("Node", "First"), level);
+		Node *machine = test::in_tree(test::machine(design(3)), level);
+		first->connect("ready", test::callable([&, setting = setting, value = value](const Array &) {
+			CHECK_EQ(test::value_in(machine, "hp"), Variant(3));
+			machine->call("set_value", "keys", 9);
+			CHECK_EQ(test::value_in(machine, "keys"), Variant(5));
+			machine->set(setting, value);
+			return Variant();
+		}));
+		test::in_tree(level);
+		CHECK_EQ(test::value_in(machine, "hp"), Variant(hp));
+		CHECK_EQ(test::value_in(machine, "keys"), Variant(5));
+		// What was written then isn't written again.
+		machine->call("start");
+		CHECK_EQ(test::value_in(machine, "keys"), Variant(1));
+		memdelete(level);
+	}
 }
 
 TEST("What an event brings is stored where it fits") {

@@ -654,6 +654,28 @@ TEST("A broken design is told of or passed over") {
 	CHECK_EQ(take_told(), "+A -A +B");
 }
 
+TEST("A transition that is changed while its machine runs counts at once") {
+	const Ref<Resource> start = room("A", { { "go", "B" } });
+	Node *machine =
+			play(test::design(Array::make(start, room("B", { { "back", "A" } }), room("C", { { "back", "A" } }))));
+	Node *sender = test::in_tree(test::machine(test::design(Array::make(test::state("Only")))));
+	Object *way = Array(start->get("transitions"))[0];
+	machine->call("send_event", "go");
+	machine->call("send_event", "back");
+	way->set("to_state", "C");
+	machine->call("send_event", "go");
+	machine->call("send_event", "back");
+	CHECK_EQ(take_told(), "+A -A +B -B +A -A +C -C +A");
+
+	way->set("event", "leap");
+	machine->call("send_event", "go");
+	CHECK_EQ(take_told(), "");
+	test::play();
+	take_told();
+	sender->call("broadcast_everywhere", "leap");
+	CHECK_EQ(take_told(), "-A +C");
+}
+
 TEST("A slot is finished by what it was given last, and by nothing once its state was left") {
 	const Ref<Resource> state = test::state("A", { { "FINISHED", "B" } });
 	state->set("actions", Array::make(action("one", stays), action("two", stays)));

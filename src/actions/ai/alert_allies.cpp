@@ -33,26 +33,24 @@ class TWAlertAlliesAction : public TWMachineAction {
 	}
 };
 
-// Whoever is told may free anybody, also the one who tells: all are held as values, and looked up at each use.
+// Whoever notices may free anybody: allies and the target are held as values, and looked up at each use.
 struct Alarm {
-	Variant raised_by;
 	Variant target;
-	StringName event;
 	bool gives_target;
+	Machines machines = {};
 
 	// False for one who has nothing to hear it with.
-	bool tell(const Variant &ally) const {
+	bool reach(const Variant &ally) {
 		Object *about = object_in(target);
 		Node *perception = gives_target && about ? perception_of(as_node(ally)) : nullptr;
 		if (perception) {
 			perception->call(TW_NAME("notice"), about);
 		}
-		TWMachine *machine = TWMachine::machine_of(as_node(ally));
-		if (machine) {
-			TWMachineBase::note_sender(event, object_in(raised_by));
-			machine->send_event(event, holds_nothing(target) ? Variant() : target);
+		const Machines its_own = TWMachine::machines_of(as_node(ally));
+		for (const MachineHandle &machine : its_own) {
+			machines.push_back(machine);
 		}
-		return perception || machine;
+		return perception || !its_own.is_empty();
 	}
 };
 
@@ -71,18 +69,20 @@ static Array allies_in_reach(const Work<TWAlertAlliesAction> &work, const Node *
 
 static void alert(Work<TWAlertAlliesAction> &work) {
 	Node *body = work.node(work->body_path);
-	const Alarm alarm = { body, dealt_with(work, body, Senses::OPTIONAL), work->event_name,
-		work->give_them_the_target };
+	const HeldNode raised_by(body);
+	Alarm alarm = { dealt_with(work, body, Senses::OPTIONAL), work->give_them_the_target };
 	const Array allies = allies_in_reach(work, body);
 	int64_t told = 0;
 	PackedStringArray deaf;
 	for (int64_t i = 0; i < allies.size(); i++) {
-		if (alarm.tell(allies[i])) {
+		if (alarm.reach(allies[i])) {
 			told++;
 		} else if (const Node *ally = as_node(allies[i])) {
 			deaf.push_back(ally->get_name());
 		}
 	}
+	work.send_to(
+			alarm.machines, work->event_name, holds_nothing(alarm.target) ? Variant() : alarm.target, raised_by.get());
 	if (told == 0 && !deaf.is_empty()) {
 		TW_WARN(work, _warn_deaf, deaf);
 	}

@@ -77,6 +77,15 @@ static bool belong_together(Node *body, Node *thing) {
 	return is_or_holds(body, thing) || thing->is_ancestor_of(body);
 }
 
+static bool any_reacts(const Machines &machines, const StringName &event) {
+	for (const MachineHandle &machine : machines) {
+		if (!is_empty(event) && machine.get()->reacts_to(event)) {
+			return true;
+		}
+	}
+	return false;
+}
+
 static Node *nearest_usable(const Work<TWInteractionAction> &work, Node *body) {
 	Node *nearest = nullptr;
 	double nearest_yet = Math::INF;
@@ -85,12 +94,12 @@ static Node *nearest_usable(const Work<TWInteractionAction> &work, Node *body) {
 		if (distance > work->reach || distance >= nearest_yet || !is_in_sight(thing) || belong_together(body, thing)) {
 			return;
 		}
-		const TWMachine *machine = TWMachine::machine_of_or_above(thing);
-		if (!machine) {
+		const Machines machines = TWMachine::machines_of_or_above(thing);
+		if (machines.is_empty()) {
 			if (work.machine->should_warn(work.holder, int32_t(thing->get_instance_id()))) {
 				TW_CALL(work, _warn_no_machine, work.machine, thing);
 			}
-		} else if (!is_empty(work->used_event) && machine->reacts_to(work->used_event)) {
+		} else if (any_reacts(machines, work->used_event)) {
 			// A chest that is open already has no way out on being used, and stops asking to be.
 			nearest = thing;
 			nearest_yet = distance;
@@ -129,14 +138,9 @@ static void show_prompt(const Work<TWInteractionAction> &work, Node *thing) {
 }
 
 static void use_if_pressed(const Work<TWInteractionAction> &work, Node *thing) {
-	if (!input_just_pressed(work.machine, work->input_action) || !use_press_once(work.machine, work->input_action)) {
-		return;
-	}
-	const StringName event = work->used_event;
-	Node *user = work.target();
-	TWMachineBase::note_sender(event, user);
-	if (TWMachine *machine = TWMachine::machine_of_or_above(thing)) {
-		machine->send_event(event, user);
+	if (input_just_pressed(work.machine, work->input_action) && use_press_once(work.machine, work->input_action)) {
+		Node *user = work.target();
+		work.send_to(TWMachine::machines_of_or_above(thing), work->used_event, user, user);
 	}
 }
 

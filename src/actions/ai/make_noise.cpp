@@ -57,9 +57,9 @@ struct NoiseMade {
 	Variant place;
 	double reach;
 	StringName only_group;
-	StringName event;
 
 	int64_t hearers = 0;
+	Machines machines = {};
 	PackedStringArray deaf = {};
 
 	void come_to(Node *perception) {
@@ -84,9 +84,8 @@ struct NoiseMade {
 	void be_heard(Node *perception, const Variant &character) {
 		hearers++;
 		perception->call(TW_NAME("hear"), place);
-		if (TWMachine *machine = TWMachine::machine_of(as_node(character))) {
-			TWMachineBase::note_sender(event, object_in(maker));
-			machine->send_event(event, place);
+		for (const MachineHandle &machine : TWMachine::machines_of(as_node(character))) {
+			machines.push_back(machine);
 		}
 	}
 };
@@ -99,7 +98,7 @@ static Variant where(const Work<TWMakeNoiseAction> &work) {
 }
 
 static void make_noise(Work<TWMakeNoiseAction> &work) {
-	NoiseMade noise = { work.target(), where(work), work->max_distance, work->only_group, work->heard_event };
+	NoiseMade noise = { work.target(), where(work), work->max_distance, work->only_group };
 	if (holds_nothing(noise.place)) {
 		return TW_WARN(work, _warn_noise, NO_NODE, PackedStringArray());
 	}
@@ -114,6 +113,7 @@ static void make_noise(Work<TWMakeNoiseAction> &work) {
 			}
 		}
 	}
+	work.send_to(noise.machines, work->heard_event, noise.place, work.target());
 	if (noise.hearers == 0 && !noise.deaf.is_empty()) {
 		TW_WARN(work, _warn_noise, ALL_DEAF, noise.deaf);
 	}

@@ -143,14 +143,21 @@ void show_over(L &label, Node *thing, const String &text) {
 	place_over(label, thing, row_of(&label, text, thing));
 }
 
+String own_prompt(Node *thing) {
+	for (const MachineHandle &machine : TWMachine::machines_of_or_above(thing)) {
+		const Variant own = machine.get()->get_value(TW_NAME("prompt"));
+		if (is_text(own) && !String(own).is_empty()) {
+			return own;
+		}
+	}
+	return String();
+}
+
 } // namespace
 
 String godot::prompt_text(const Node *shown_by, const StringName &input, const String &words, Node *thing) {
-	const TWMachine *machine = TWMachine::machine_of_or_above(thing);
-	const Variant own = machine ? machine->get_value(TW_NAME("prompt")) : Variant();
-	const bool has_own = is_text(own) && !String(own).is_empty();
 	// With the key before them nobody knows them any more.
-	const String translated = shown_by->atr(has_own ? String(own) : words);
+	const String translated = shown_by->atr(name_or(own_prompt(thing), words));
 	return (key_for(shown_by->get_tree(), input) + " " + translated).strip_edges();
 }
 

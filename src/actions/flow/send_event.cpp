@@ -71,11 +71,11 @@ String TWSendEventAction::summary_default() const {
 
 static void send_to_node(Work<TWSendEventAction> &work, const StringName &event, const Variant &data) {
 	Node *node = work.node(work->to_node_path);
-	TWMachine *other = TWMachine::machine_of_or_above(node);
-	if (other) {
-		other->send_event(event, data);
-	} else {
+	const Machines machines = TWMachine::machines_of_or_above(node);
+	if (machines.is_empty()) {
 		TW_WARN(work, _warn_send, node ? NO_MACHINE : NO_NODE, node);
+	} else {
+		work.machine->send_event_to(machines, event, data);
 	}
 }
 

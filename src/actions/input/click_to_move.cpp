@@ -235,16 +235,6 @@ static bool stand_still(const Walk &work, const Variant &no_way) {
 	return !(was_walking || holds_nothing(work.variable(work->store_in))) || give_way(work, no_way);
 }
 
-static void use_thing(const Walk &work, Node *thing) {
-	TWMachine *its_machine = thing ? TWMachine::machine_of_or_above(thing) : nullptr;
-	const StringName event = work->used_event;
-	if (its_machine && !is_empty(event)) {
-		Node *body = work.target();
-		TWMachineBase::note_sender(event, body);
-		its_machine->send_event(event, body);
-	}
-}
-
 // A target that the path doesn't come close enough to is given up without a word.
 static void arrive(const Walk &work, const Variant &no_way, bool is_there) {
 	auto &own = work.own();
@@ -256,7 +246,8 @@ static void arrive(const Walk &work, const Variant &no_way, bool is_there) {
 	if (!target) {
 		work.send(work->arrived_event);
 	} else if (is_there && own.is_to_be_used) {
-		use_thing(work, target->get());
+		Node *user = work.target();
+		work.send_to(TWMachine::machines_of_or_above(target->get()), work->used_event, user, user);
 	} else if (is_there) {
 		work.send(work->in_reach_event);
 	}

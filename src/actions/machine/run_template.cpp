@@ -20,7 +20,7 @@ class TWRunTemplateAction : public TWMachineAction {
 
 	struct Memory {
 		HeldNode inner;
-		// The shared variables as they were handed over.
+		// The shared variables as both machines know them.
 		Dictionary handed;
 		bool is_done = false;
 	};
@@ -63,19 +63,18 @@ static Variant changed_too(const Variant &here, const Variant &handed, const Var
 					: Variant(double(here) + double(inner) - double(handed));
 }
 
-// What the inner machine has changed comes back once, when the template is done or when its state is left, whichever is
-// first. True then.
-static bool take_back(Work<TWRunTemplateAction> &work) {
+// What the inner machine has changed comes back when the template is done or when its state is left, whichever is
+// first. If this machine runs as a template itself, it also does when that is done. False once no more is to come.
+static bool take_back(Work<TWRunTemplateAction> &work, bool is_done) {
 	const HeldNode held = work.own().inner;
 	TWMachine *inner = Object::cast_to<TWMachine>(held.get());
-	if (!inner || std::exchange(work.own().is_done, true)) {
+	if (!inner || work.own().is_done) {
 		return false;
 	}
-	const Dictionary handed = work.own().handed;
+	work.own().is_done = is_done;
+	inner->have_parts_give_back();
+	Dictionary handed = work.own().handed;
 	const Array names = work->shared_variables;
-	work.machine->remove_part(inner);
-	// A template that it runs itself gives back its changes then.
-	inner->stop();
 	Dictionary changed;
 	for (const Variant &name : names) {
 		if (!held.get() || !inner->has_value(name)) {
@@ -87,6 +86,7 @@ static bool take_back(Work<TWRunTemplateAction> &work) {
 		} else if (!same_value(value, handed[name])) {
 			changed[name] = changed_too(work.variable(name), handed[name], value);
 		}
+		handed[name] = own_copy(value);
 	}
 	// Twice, as one may be the limit of another that comes before it. From here on the machine may be gone.
 	for (int round = 0; round < 2; round++) {
@@ -108,7 +108,7 @@ static bool has_ended(const TWMachine *inner) {
 // Both signals come from within the inner machine, so what follows waits until it is at rest.
 static void listen(const Work<TWRunTemplateAction> &work, TWMachine *inner) {
 	const Callable done = work.later("Run Template: done", [](Work<TWRunTemplateAction> &late, const LateArguments &) {
-		if (take_back(late)) {
+		if (take_back(late, true)) {
 			late.finish();
 		}
 	});
@@ -145,7 +145,9 @@ static void start(Work<TWRunTemplateAction> &work) {
 	hand_over(work, inner);
 	listen(work, inner);
 	work.own().inner = HeldNode(inner);
-	work.machine->add_part(inner);
+	work.machine->add_part(inner,
+			work.later("Run Template: give back",
+					[](Work<TWRunTemplateAction> &late, const LateArguments &) { take_back(late, false); }));
 	add_child_safely(work.machine, holder, inner, [](TWMachine *joined) {
 		free_copies_of(joined);
 		joined->start();
@@ -153,11 +155,15 @@ static void start(Work<TWRunTemplateAction> &work) {
 }
 
 static void stop(Work<TWRunTemplateAction> &work) {
-	// In this order: what it does as it stops may free it.
-	if (Node *inner = work.own().inner.get()) {
-		inner->queue_free();
+	TWMachine *inner = Object::cast_to<TWMachine>(work.own().inner.get());
+	if (!inner) {
+		return;
 	}
-	take_back(work);
+	// In this order: what it does as it stops may free it, and counts too.
+	inner->queue_free();
+	work.machine->remove_part(inner);
+	inner->stop();
+	take_back(work, true);
 }
 
 TW_DESCRIBE(TWRunTemplateAction) {

@@ -76,10 +76,10 @@ public:
 			return;
 		}
 		const double distance = as_vector3(at).distance_to(as_vector3(node));
-		TWMachine *machine = distance <= radius ? TWMachine::machine_of_or_above(node) : nullptr;
+		const TWMachine *machine = distance <= radius ? TWMachine::machine_of_or_above(node) : nullptr;
 		if (machine && !caught.has(machine->id()) && !is_sheltered(node)) {
 			caught.push_back(machine->id());
-			hurt(node, machine, work->damage + (work->damage_at_edge - work->damage) * (distance / radius));
+			hurt(node, work->damage + (work->damage_at_edge - work->damage) * (distance / radius));
 		}
 	}
 
@@ -138,16 +138,13 @@ private:
 						.booleanize();
 	}
 
-	void hurt(Node *node, TWMachine *machine, double amount) const {
+	void hurt(Node *node, double amount) const {
 		if (Object *hurt_box = object_in(addon::bullets.call(TW_NAME("_hurt_box_of"), node))) {
 			if (amount > 0) {
 				hurt_box->call(TW_NAME("take_hit"), amount, centre());
 			}
-		} else if (!is_empty(work->event_name)) {
-			// A copy: the other machine may run this very action, and read its own variables into it.
-			const StringName event = work->event_name;
-			TWMachineBase::note_sender(event, work.target());
-			machine->send_event(event, amount);
+		} else {
+			work.send_to(TWMachine::machines_of_or_above(node), work->event_name, amount, work.target());
 		}
 	}
 

@@ -62,7 +62,7 @@ static void store_velocity(const Work<TWGetVelocityAction> &work, Body &body, co
 static void read(Work<TWGetVelocityAction> &work) {
 	Node *node = work.node(work->node_path);
 	if (!with_character(node, [&](auto &body) { store_velocity(work, body, body.get_velocity()); }) &&
-			!with_rigid_body(node, [&](auto &body) { store_velocity(work, body, body.get_linear_velocity()); })) {
+			!with_rigid_body(node, [&](auto &body) { store_velocity(work, body, velocity_now(body)); })) {
 		TW_WARN(work, _warn_velocity, NO_BODY, node);
 	}
 }

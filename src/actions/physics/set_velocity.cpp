@@ -53,9 +53,7 @@ static void set_velocity(Work<TWSetVelocityAction> &work) {
 		body.set_velocity(changed(work, body, body.get_velocity()));
 		note_driven(*work.machine, body);
 	};
-	const auto of_rigid = [&](auto &body) {
-		body.set_linear_velocity(changed(work, body, body.get_linear_velocity()));
-	};
+	const auto of_rigid = [&](auto &body) { body.set_linear_velocity(changed(work, body, velocity_now(body))); };
 	if (!with_character(node, of_character) && !with_rigid_body(node, of_rigid)) {
 		TW_WARN(work, _warn_set_velocity, node);
 	}

@@ -82,9 +82,11 @@ static double wrapped(double angle) {
 	return Math::wrapf(angle, -Math::PI, Math::PI);
 }
 
-// A node that is mirrored by itself looks along the other end of its x axis.
-static Vector2 way_ahead(const Transform2D &own, const Vector2 &x_axis) {
-	return own.determinant() < 0 ? -x_axis : x_axis;
+// A node that is mirrored by itself looks along the other end of its x axis. One whose picture Set Gravity has turned
+// upside down is mirrored as well, but from head to foot.
+static Vector2 way_ahead(const Node2D &node, const Transform2D &own, const Vector2 &x_axis) {
+	const bool is_mirrored = (own.determinant() < 0) != node.has_meta(TW_NAME("tarnwick_picture_turned"));
+	return is_mirrored ? -x_axis : x_axis;
 }
 
 // The rotation that has a node look along a way of the world's, told how it lies under its parent and in the world.
@@ -96,11 +98,11 @@ static real_t rotation_to_look(
 		return rotation;
 	}
 	const Vector2 under_parent = own.basis_xform(in_world.affine_inverse().basis_xform(way));
-	return rotation + real_t(wrapped(way_ahead(own, own[0]).angle_to(under_parent)));
+	return rotation + real_t(wrapped(way_ahead(node, own, own[0]).angle_to(under_parent)));
 }
 
 double godot::heading_2d(const Node2D &node) {
-	return wrapped(way_ahead(node.get_transform(), node.get_global_transform()[0]).angle());
+	return wrapped(way_ahead(node, node.get_transform(), node.get_global_transform()[0]).angle());
 }
 
 double godot::rotation_for_heading_2d(const Node2D &node, double heading) {
@@ -118,7 +120,7 @@ void godot::turn_toward(Node2D *node, const Vector2 &direction, double weight) {
 	}
 	const Transform2D own = node->get_transform();
 	const Transform2D in_world = node->get_global_transform();
-	const Vector2 ahead = way_ahead(own, in_world[0]);
+	const Vector2 ahead = way_ahead(*node, own, in_world[0]);
 	const real_t turn = ahead.angle_to(direction) * real_t(weight);
 	if (!Math::is_zero_approx(turn)) {
 		node->set_rotation(rotation_to_look(*node, own, in_world, ahead.rotated(turn)));

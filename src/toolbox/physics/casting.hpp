@@ -149,18 +149,20 @@ Dictionary first_met(const N &asking, const VectorOf<N> &from, const VectorOf<N>
 	return beam.meet(*space);
 }
 
-// What a node is part of, which whoever looks from it doesn't find: a marker in a hero's hand looks past him. What is
-// set up in the scenery may look for that.
+// What a node is part of, which whoever looks from it doesn't find: a marker in a hero's hand looks past him, but not
+// past the raft that carries both. What is set up in the scenery may look for that.
 template <typename N>
 TypedArray<RID> bodies_around(N &node) {
 	TypedArray<RID> bodies;
-	for (Node *at = &node; at; at = at->get_parent()) {
+	bool is_body = false;
+	for (Node *at = &node; at && !is_body; at = at->get_parent()) {
 		const auto *object = Object::cast_to<typename Casting<N>::CollisionObject>(at);
+		const bool is_area = Object::cast_to<typename Casting<N>::Area>(at);
 		const bool is_scenery = at != &node &&
-				(Object::cast_to<typename Casting<N>::StaticBody>(at) ||
-						(!bodies.is_empty() && Object::cast_to<typename Casting<N>::Area>(at)));
+				(Object::cast_to<typename Casting<N>::StaticBody>(at) || (!bodies.is_empty() && is_area));
 		if (object && !is_scenery) {
 			bodies.push_back(object->get_rid());
+			is_body = !is_area;
 		}
 	}
 	return bodies;

@@ -30,6 +30,14 @@ inline PhysicsDirectBodyState3D *direct_state_of(const RigidBody3D &body) {
 	return PhysicsServer3D::get_singleton()->body_get_direct_state(body.get_rid());
 }
 
+// As the physics has it. The node tells how it was before the last push, and of a body that is held still how fast it
+// came.
+template <typename Body>
+VectorOf<Body> velocity_now(const Body &body) {
+	const auto *state = direct_state_of(body);
+	return state ? state->get_linear_velocity() : body.get_linear_velocity();
+}
+
 // Has a body keep a record of what it touches, which it doesn't by itself. The floor under a crate takes four places in
 // it, or as many for each of its pieces.
 template <typename Body>

@@ -1,6 +1,6 @@
 #include "carried.hpp"
 
-#include "beside.hpp"
+#include "lasting.hpp"
 #include "name.hpp"
 #include "nodes.hpp"
 
@@ -22,48 +22,59 @@ namespace {
 
 struct Away {
 	HeldNode node;
-	// The engine gives it another one where the hand holds its namesake.
 	StringName name;
-
-	bool is_from(const Node *parent) const {
-		const Node *own = node.get();
-		return own && is_carried(own) && first_parent_of(own) == parent;
-	}
 };
 
-// By their first parents.
-Beside<std::vector<Away>> away;
+Lasting<std::vector<Away>> away;
 
 Node *parent_at_home(const Node *node) {
 	return is_carried(node) ? first_parent_of(node) : node->get_parent();
 }
 
+// Its own child comes before one that it only carries.
 Node *child_at_home(const Node *parent, const StringName &name) {
-	if (Node *child = parent->get_node_or_null(String(name))) {
-		return child;
+	Node *here = parent->get_node_or_null(String(name));
+	if (here && parent_at_home(here) == parent) {
+		return here;
 	}
-	const std::vector<Away> *children = away.find(parent);
-	for (size_t i = 0; children && i < children->size(); i++) {
-		const Away &child = (*children)[i];
-		if (is_same(child.name, name) && child.is_from(parent)) {
-			return child.node.get();
+	for (const Away &child : away.get()) {
+		Node *node = is_same(child.name, name) ? child.node.get() : nullptr;
+		if (node && first_parent_of(node) == parent) {
+			return node;
 		}
 	}
-	return nullptr;
+	return here;
+}
+
+bool names_something(const NodePath &path) {
+	const int64_t last = path.get_name_count() - 1;
+	const StringName name = last < 0 ? StringName() : path.get_name(last);
+	return last >= 0 && !is_same(name, TW_NAME("..")) && !is_same(name, TW_NAME("."));
 }
 
 } // namespace
 
 void godot::note_carried(const Node *node) {
-	const Node *parent = first_parent_of(node);
-	std::vector<Away> &children = away.of(parent);
-	const auto is_back = [parent](const Away &child) { return !child.is_from(parent); };
-	children.erase(std::remove_if(children.begin(), children.end(), is_back), children.end());
-	children.push_back({ HeldNode(node), node->get_name() });
+	std::vector<Away> &all = away.get();
+	all.erase(std::remove_if(all.begin(), all.end(), [](const Away &one) { return !one.node.get(); }), all.end());
+	all.push_back({ HeldNode(node), node->get_name() });
+}
+
+void godot::note_back(Node *node) {
+	std::vector<Away> &all = away.get();
+	const auto own = std::find_if(all.begin(), all.end(), [=](const Away &one) { return one.node.get() == node; });
+	if (own == all.end()) {
+		return;
+	}
+	const StringName name = own->name;
+	all.erase(own);
+	if (!is_same(name, node->get_name()) && !node->get_parent()->has_node(String(name))) {
+		node->set_name(name);
+	}
 }
 
 Node *godot::node_from_home(const Node *from, const NodePath &path) {
-	if (away.is_empty() || !from->is_inside_tree()) {
+	if (away.get().empty() || !from->is_inside_tree() || !names_something(path)) {
 		return nullptr;
 	}
 	Node *at = path.is_absolute() ? nullptr : const_cast<Node *>(from);

@@ -15,9 +15,13 @@ inline bool is_carried(const Node *node) {
 
 // The parent that it was taken from. Null once that is gone.
 Node *first_parent_of(const Node *carried);
-// For a node that has got its record, and is still at home.
+// For a node that has got its record, and still has the name from home.
 void note_carried(const Node *node);
-// Where a path leads when everybody is at home.
+// For one that is back. The hand may have held its namesake, and the engine given it another name.
+void note_back(Node *node);
+
+// Where a path leads when everybody is at home. Null for one that only leads up, which tells who carries it, and when
+// nobody is away.
 Node *node_from_home(const Node *from, const NodePath &path);
 
 } // namespace godot

@@ -13,9 +13,9 @@ bool is_stand_in(const NodePath &path);
 Node *node_behind(const NodePath &path);
 
 inline Node *node_at(const Node *from, const NodePath &path) {
-	Node *found = from->get_node_or_null(path);
-	found = found ? found : node_behind(path);
-	return found ? found : node_from_home(from, path);
+	Node *found = node_from_home(from, path);
+	found = found ? found : from->get_node_or_null(path);
+	return found ? found : node_behind(path);
 }
 
 // For a warning. A stand-in's own name would tell a game maker nothing.

@@ -34,3 +34,17 @@ bool godot::is_physics_telling() {
 	const SceneTree *tree = Object::cast_to<SceneTree>(engine->get_main_loop());
 	return engine->is_in_physics_frame() && tree && uint64_t(tree->get_frame()) != engine->get_physics_frames();
 }
+
+void godot::in_physics_frame(const Node *node, const Callable &then) {
+	if (!node->is_inside_tree() || (is_physics_frame() && !is_physics_telling())) {
+		then.call();
+	} else {
+		node->get_tree()->connect(TW_NAME("physics_frame"), then, Object::CONNECT_ONE_SHOT);
+	}
+}
+
+void godot::after_physics_frame(const Node *node, const Callable &then) {
+	in_physics_frame(node, late_call(node, "After a physics frame", [then](const Node *, const LateArguments &) {
+		then.call_deferred();
+	}));
+}

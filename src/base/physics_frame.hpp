@@ -26,14 +26,10 @@ void in_next_physics_frame(T *owner, SceneTree *tree, const char *text, F then) 
 			Object::CONNECT_ONE_SHOT);
 }
 
-// Calls `then` in a physics frame, which may be this one. Outside the tree any frame will do.
-template <typename N, typename F>
-void in_physics_frame(N *node, const char *text, F then) {
-	if (is_physics_frame() || !node->is_inside_tree()) {
-		then(node);
-	} else {
-		in_next_physics_frame(node, node->get_tree(), text, std::move(then));
-	}
-}
+// Calls it in a physics frame, which may be this one, before anybody moves or at once; but not while the physics is
+// telling what has met. Outside the tree any frame will do.
+void in_physics_frame(const Node *node, const Callable &then);
+// The same once everybody has moved.
+void after_physics_frame(const Node *node, const Callable &then);
 
 } // namespace godot

@@ -1,6 +1,7 @@
 #include "variable.hpp"
 
 #include "base/addon_script.hpp"
+#include "base/node_paths.hpp"
 #include "base/property_records.hpp"
 #include "base/values.hpp"
 
@@ -14,8 +15,8 @@ static bool is_blank(const String &p_text) {
 	return p_text.strip_edges().is_empty();
 }
 
-static Node *node_at(const Node *p_machine, const NodePath &p_path) {
-	return p_path.is_empty() ? nullptr : p_machine->get_node_or_null(p_path);
+static Node *start_at(const Node *p_machine, const NodePath &p_path) {
+	return p_path.is_empty() ? nullptr : node_at(p_machine, p_path);
 }
 
 void TWMachineVariable::set_default_value(const Variant &p_default_value) {
@@ -64,7 +65,7 @@ Variant TWMachineVariable::starting_value_for(Node *p_machine) const {
 		if (!p_machine || starting_node.is_empty()) {
 			return Variant();
 		}
-		Node *node = node_at(p_machine, starting_node);
+		Node *node = start_at(p_machine, starting_node);
 		if (!node) {
 			warn_once_for(p_machine, vformat("starting node %s", variable_name),
 					vformat("Variable %s on %s starts with no node, as nothing is at %s from the machine.",
@@ -85,7 +86,7 @@ Variant TWMachineVariable::starting_value_for(Node *p_machine) const {
 			continue;
 		}
 		const NodePath path = items[i];
-		Node *node = node_at(p_machine, path);
+		Node *node = start_at(p_machine, path);
 		started.push_back(node);
 		if (!node) {
 			warn_once_for(p_machine, vformat("list node %s %d", variable_name, i),

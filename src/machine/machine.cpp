@@ -324,7 +324,7 @@ Node *TWMachine::look_up_target() const {
 }
 
 void TWMachine::find_target() {
-	set_target(target_path.is_empty() ? get_parent() : get_node_or_null(target_path));
+	set_target(target_path.is_empty() ? get_parent() : godot::node_at(this, target_path));
 }
 
 // Most paths lead to the parent.

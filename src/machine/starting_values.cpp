@@ -1,6 +1,7 @@
 // What a machine's variables hold when it starts, the limits they keep to, and what an event may put in them.
 
 #include "base/addon_script.hpp"
+#include "base/node_paths.hpp"
 #include "base/values.hpp"
 #include "base/words.hpp"
 #include "design/walk.hpp"
@@ -69,7 +70,7 @@ void TWMachine::put_in_starting_values() {
 		const Variant::Type was = values[name].get_type();
 		const Variant start = as_variable_takes(was, starting_values.get()[name]);
 		if (start.get_type() == Variant::NODE_PATH && _holds_node_in(variables, name)) {
-			values[name] = get_node_or_null(start);
+			values[name] = godot::node_at(this, start);
 		} else if (same_kind(start, values[name]) && !(start.get_type() == Variant::FLOAT && was == Variant::INT)) {
 			values[name] = own_copy(start);
 		}

@@ -1,5 +1,6 @@
 #include "dealt_with.hpp"
 #include "toolbox/nodes/groups.hpp"
+#include "toolbox/nodes/switched_off.hpp"
 
 using namespace godot;
 

@@ -1,5 +1,6 @@
 #include "kind/kind.hpp"
 #include "toolbox/gameplay/senses.hpp"
+#include "toolbox/nodes/switched_off.hpp"
 
 #include <godot_cpp/classes/node2d.hpp>
 #include <godot_cpp/classes/node3d.hpp>

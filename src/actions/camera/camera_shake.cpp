@@ -115,8 +115,8 @@ static void start(Work<TWCameraShakeAction> &work) {
 	Shaken &shaken = shaken_cameras.of(camera);
 	if (shaken.shakes++ == 0) {
 		const bool is_flat = Object::cast_to<Camera2D>(camera);
-		shaken.sideways = Claim(camera, is_flat ? TW_NAME("offset") : TW_NAME("h_offset"), Variant(), Claim::NUDGE);
-		shaken.up = is_flat ? Claim() : Claim(camera, TW_NAME("v_offset"), Variant(), Claim::NUDGE);
+		shaken.sideways = Claim(camera, is_flat ? TW_NAME("offset") : TW_NAME("h_offset"), Variant(), Claim::SWAY);
+		shaken.up = is_flat ? Claim() : Claim(camera, TW_NAME("v_offset"), Variant(), Claim::SWAY);
 	}
 	if (work->wait_for_end) {
 		work.machine->finish_with_tween(work.index, tween);

@@ -32,10 +32,7 @@ namespace {
 
 // Of a held thing, whoever lets it sway.
 struct Sway {
-	Claim nudge;
-	Vector3 offset;
-	// The position that this came to.
-	Vector3 written;
+	Claim offset;
 	// How the view was turned then.
 	std::optional<Basis> turn;
 };
@@ -46,7 +43,7 @@ Beside<Sway> sways;
 
 static void put_back(Node3D *held) {
 	if (Sway *sway = held ? sways.find(held) : nullptr) {
-		sway->nudge.end();
+		sway->offset.end();
 		sways.forget(held);
 	}
 }
@@ -63,24 +60,9 @@ static void start(Work<TWWeaponSwayAction> &work) {
 	// Another sway may be at work on it, whose offset would otherwise stay for good.
 	put_back(held);
 	Sway &sway = sways.of(held);
-	sway.nudge = Claim(held, TW_NAME("position"), Variant(), Claim::NUDGE);
-	sway.written = held->get_position();
+	sway.offset = Claim(held, TW_NAME("position"), Vector3(), Claim::SWAY);
 	if (view->is_inside_tree()) {
 		sway.turn = view->get_global_basis();
-	}
-}
-
-// Something else may have moved the node along an axis, as aiming does. It belongs there then, and has lost its offset.
-static void make_up_for_lost(Node3D *held, const Sway &sway) {
-	const Vector3 position = held->get_position();
-	Vector3 lost;
-	for (int axis = 0; axis < 3; axis++) {
-		if (!Math::is_equal_approx(double(position[axis]), double(sway.written[axis]))) {
-			lost[axis] = sway.offset[axis];
-		}
-	}
-	if (lost != Vector3()) {
-		held->set_position(position + lost);
 	}
 }
 
@@ -102,15 +84,13 @@ static void sway(Work<TWWeaponSwayAction> &work, double delta) {
 	}
 	const Basis now = view->get_global_basis();
 	const Vector3 lag = sway->turn ? lag_behind(*sway->turn, now) : Vector3();
-	const Vector3 swung = (sway->offset + lag * real_t(work->amount)).limit_length(work->most) *
+	const Vector3 before = sway->offset.value();
+	const Vector3 swung = (before + lag * real_t(work->amount)).limit_length(work->most) *
 			real_t(Math::exp(-MAX(work->return_speed, 0.0) * delta));
 	const Vector3 offset = swung.is_zero_approx() ? Vector3() : swung;
 	sway->turn = now;
-	if (offset != Vector3() || sway->offset != Vector3()) {
-		make_up_for_lost(held, *sway);
-		sway->offset = offset;
-		sway->nudge.show(offset);
-		sway->written = held->get_position();
+	if (offset != Vector3() || before != Vector3()) {
+		sway->offset.show(offset);
 	}
 }
 

@@ -1,20 +1,23 @@
+#include "branches.hpp"
+
 #include "base/beside.hpp"
+#include "base/carried.hpp"
 #include "base/node_paths.hpp"
 #include "kind/kind.hpp"
 #include "toolbox/motion/body.hpp"
 #include "toolbox/motion/facing.hpp"
-#include "toolbox/motion/placing.hpp"
 #include "toolbox/nodes/add_child.hpp"
-#include "toolbox/nodes/claims.hpp"
 #include "toolbox/nodes/find_node.hpp"
+#include "toolbox/nodes/game_timer.hpp"
+#include "toolbox/nodes/marks.hpp"
+#include "toolbox/nodes/property_tween.hpp"
 #include "toolbox/physics/bounds.hpp"
 #include "toolbox/physics/changes.hpp"
 #include "toolbox/physics/collision_shapes.hpp"
+#include "toolbox/physics/floor_under.hpp"
 #include "toolbox/physics/rigid_bodies.hpp"
 
-#include <godot_cpp/classes/kinematic_collision2d.hpp>
-#include <godot_cpp/classes/kinematic_collision3d.hpp>
-#include <godot_cpp/classes/scene_tree_timer.hpp>
+#include <godot_cpp/variant/callable_method_pointer.hpp>
 
 using namespace godot;
 
@@ -63,142 +66,142 @@ class TWCarryAction : public TWMachineAction {
 
 using Carry = TWCarryAction;
 
-// What is carried has a record of how it was, so that any design can put it down.
-static Dictionary record_of(const Node *thing) {
-	return thing->get_meta(carried_key(), Dictionary());
-}
+// Of what is carried, so that any design can put it down: what keeps it in the hand and has it touch nothing.
+static Beside<std::vector<Claim>> held_things;
 
-static void stay_when_carrier_is_freed(Node *thing, const LateArguments &);
-static Beside<Callable> carrier_watches;
+static void outlive_carrier(Node *thing);
 
-static void hold_still(Node *thing) {
+static void hold_still(Node *thing, Node *home) {
+	std::vector<Claim> claims;
 	Dictionary record;
-	record[TW_NAME("parent")] = thing->get_parent();
+	record[TW_NAME("parent")] = home;
+	const auto claim = [&](const StringName &entry, const StringName &property, const Variant &value) {
+		record[entry] = value_underneath(thing, property);
+		claims.emplace_back(thing, property, value, Claim::FIRM);
+	};
 	if (is_collision_object(thing)) {
-		record[TW_NAME("layer")] = value_underneath(thing, TW_NAME("collision_layer"));
-		record[TW_NAME("mask")] = value_underneath(thing, TW_NAME("collision_mask"));
-		change_for_good(thing, TW_NAME("collision_layer"), 0);
-		change_for_good(thing, TW_NAME("collision_mask"), 0);
+		claim(TW_NAME("layer"), TW_NAME("collision_layer"), 0);
+		claim(TW_NAME("mask"), TW_NAME("collision_mask"), 0);
 	}
 	if (is_rigid_body(thing)) {
-		record[TW_NAME("frozen")] = value_underneath(thing, TW_NAME("freeze"));
-		change_for_good(thing, TW_NAME("freeze"), true);
+		claim(TW_NAME("frozen"), TW_NAME("freeze"), true);
 	}
+	held_things.of(thing) = claims;
 	thing->set_meta(carried_key(), record);
 	note_carried(thing);
-	const Callable watch = late_call(thing, "Carry: the carrier goes", stay_when_carrier_is_freed);
-	thing->connect(TW_NAME("tree_exiting"), watch);
-	carrier_watches.of(thing) = watch;
+	const Callable watch = callable_mp_static(&outlive_carrier).bind(thing);
+	if (!thing->is_connected(TW_NAME("tree_exiting"), watch)) {
+		thing->connect(TW_NAME("tree_exiting"), watch);
+	}
 }
 
-static void set_free(Node *thing) {
-	const Dictionary record = record_of(thing);
-	thing->remove_meta(carried_key());
-	if (const Callable *watch = carrier_watches.find(thing)) {
-		thing->disconnect(TW_NAME("tree_exiting"), *watch);
-		carrier_watches.forget(thing);
+// A copy that lies where its original came from is free. Any other hangs in a hand, too, or in the copy of one.
+static const LookAtCopies with_records("tarnwick_carried", [](Node *joined) {
+	if (!held_things.find(joined)) {
+		Node *home = first_parent_of(joined);
+		settle_copy(joined);
+		joined->remove_meta(carried_key());
+		if (home != joined->get_parent()) {
+			hold_still(joined, home);
+		}
 	}
-	if (record.has(TW_NAME("layer"))) {
-		change_for_good(thing, TW_NAME("collision_layer"), record[TW_NAME("layer")]);
-		change_for_good(thing, TW_NAME("collision_mask"), record.get(TW_NAME("mask"), 0));
+});
+
+// What hangs in a mirrored hand is mirrored as well, and at home no more. Its top stays its top.
+static void move_under(Node *parent, Node *thing) {
+	const HeldNode held(thing);
+	Node2D *flat = as_class<Node2D>(thing);
+	Vector2 sides = flat ? flat->get_scale().sign() : Vector2();
+	// The engine may say of a mirrored one that it is upside down and half way round.
+	if (flat && sides.x * sides.y < 0 && Math::cos(flat->get_rotation()) < 0) {
+		sides = -sides;
 	}
-	if (record.has(TW_NAME("frozen"))) {
-		change_for_good(thing, TW_NAME("freeze"), record[TW_NAME("frozen")]);
+	TWMachine::move_node(thing, parent);
+	if (flat && held.get()) {
+		const Vector2 scale = flat->get_scale();
+		flat->set_rotation(flat->get_rotation() + real_t(scale.y * sides.y < 0 ? Math::PI : 0));
+		flat->set_scale(scale.abs() * sides);
 	}
+}
+
+static Basis upright(const Basis &basis, double heading) {
+	const Vector3 sides(basis.determinant() < 0 ? -1 : 1, 1, 1);
+	return Basis(Vector3(0, 1, 0), heading) * Basis::from_scale(basis.get_scale_abs() * sides);
 }
 
 static void pick_up(Node *thing, Node *hand, bool snaps) {
+	// Whatever moves it measures from where it lay. Whoever waits for that goes on once it is in the hand.
+	const EndedChange earlier(thing, TW_NAME("position"));
 	const HeldNode held(thing);
 	about_to_leave(thing);
 	// From one hand to another it keeps its first record.
-	if (record_of(thing).is_empty()) {
-		hold_still(thing);
+	if (!is_carried(thing)) {
+		hold_still(thing, thing->get_parent());
 	}
-	TWMachine::move_node(thing, hand);
+	move_under(hand, thing);
 	if (!snaps) {
 		return;
 	}
 	if (Node3D *solid = Object::cast_to<Node3D>(held.get())) {
-		solid->set_transform(Transform3D(Basis::from_scale(solid->get_scale()), Vector3()));
+		solid->set_transform(Transform3D(upright(solid->get_basis(), 0), Vector3()));
 	} else if (Node2D *flat = Object::cast_to<Node2D>(held.get())) {
 		flat->set_position(Vector2());
 		flat->set_rotation(0);
 	}
 }
 
-static Vector2 thrown_by(const Node2D &hand, const Vector3 &speed) {
-	return hand.get_global_transform().orthonormalized().basis_xform(
-			Vector2(faces_left(&hand) ? -speed.x : speed.x, speed.y));
-}
-
-static Vector3 thrown_by(const Node3D &hand, const Vector3 &speed) {
-	return turned_with(hand, speed);
-}
-
-template <typename Hand, typename Rigid, typename Character>
-static void give_speed(Node *thing, const Node *thrower, const Vector3 &speed) {
-	const Hand *hand = Object::cast_to<Hand>(thrower);
-	if (!hand || !hand->is_inside_tree()) {
-		return;
-	}
-	if (Rigid *rigid = Object::cast_to<Rigid>(thing)) {
-		rigid->set_linear_velocity(thrown_by(*hand, speed));
-	} else if (Character *character = Object::cast_to<Character>(thing)) {
-		character->set_velocity(thrown_by(*hand, speed));
-		note_thrown(*character, character->get_velocity());
-	}
+static void give_speed(Node *thing, Node *thrower, Vector3 speed) {
+	with_2d_or_3d<Node2D, Node3D>(thrower, [&](const auto &hand) {
+		if (!hand.is_inside_tree()) {
+			return;
+		}
+		if (is_2d(&hand) && faces_left(&hand)) {
+			speed.x = -speed.x;
+		}
+		const Variant velocity = turned_with(hand, as_vector_of(hand, speed));
+		with_rigid_body(thing, [&](auto &body) { body.set_linear_velocity(velocity); });
+		with_character(thing, [&](auto &body) {
+			body.set_velocity(velocity);
+			note_thrown(body, velocity);
+		});
+	});
 }
 
 // A thing that lies in whoever carried it would be pushed out by the physics, and through a wall where there is no room
 // for both.
-template <typename Body, typename Box>
+template <typename Body>
 static void collide_once_apart(Body *thing, const HeldNode &held_carrier) {
 	constexpr double seconds = 0.1;
+	std::conditional_t<is_flat<Body>, Rect2, AABB> own, others;
 	Body *carrier = Object::cast_to<Body>(held_carrier.get());
-	Box own, others;
-	if (!carrier) {
-		return;
-	}
-	if (thing->is_inside_tree() && find_bounds(*thing, own) && find_bounds(*carrier, others) &&
+	if (carrier && thing->is_inside_tree() && find_bounds(*thing, own) && find_bounds(*carrier, others) &&
 			own.intersects(others)) {
-		const auto look_again = [held_carrier](Body *late, const LateArguments &) {
-			collide_once_apart<Body, Box>(late, held_carrier);
-		};
-		thing->get_tree()
-				->create_timer(seconds, false)
-				->connect(TW_NAME("timeout"), late_call(thing, "Carry: look whether it is apart", look_again));
-	} else {
+		const auto look_again = [=](Body *late, const LateArguments &) { collide_once_apart(late, held_carrier); };
+		after_game_seconds(thing, seconds, late_call(thing, "Carry: look whether it is apart", look_again));
+	} else if (carrier) {
 		thing->remove_collision_exception_with(carrier);
 	}
 }
 
 // A hand may reach through a wall. What it lets go stays on its carrier's side.
-template <typename Body, typename Collision, typename Box>
-static void leave_carrier(Node *thing, Node *hand) {
-	Body *body = Object::cast_to<Body>(thing);
-	Body *carrier = body && hand ? first_above<Body>(hand) : nullptr;
-	Box bounds;
-	if (!carrier || !find_bounds(*carrier, bounds) || body->get_collision_exceptions().has(carrier)) {
+template <typename Body>
+static void leave_carrier(Body &body, Node *hand) {
+	Body *carrier = hand ? first_above<Body>(hand) : nullptr;
+	std::conditional_t<is_flat<Body>, Rect2, AABB> bounds;
+	if (!carrier || !find_bounds(*carrier, bounds) || body.get_collision_exceptions().has(carrier)) {
 		return;
 	}
-	const Placing placing(body);
-	auto pose = body->get_global_transform();
+	const Placing placing(&body);
+	auto pose = body.get_global_transform();
 	const auto way = pose.get_origin() - bounds.get_center();
 	pose.set_origin(bounds.get_center());
-	Ref<Collision> wall;
+	Ref<CollisionOf<Body>> wall;
 	wall.instantiate();
-	body->add_collision_exception_with(carrier);
-	if (body->test_move(pose, way, wall)) {
-		body->set_global_position(pose.get_origin() + wall->get_travel());
+	body.add_collision_exception_with(carrier);
+	if (body.test_move(pose, way, wall)) {
+		body.set_global_position(pose.get_origin() + wall->get_travel());
 	}
-	collide_once_apart<Body, Box>(body, HeldNode(carrier));
-}
-
-static void set_upright(Node *thing) {
-	if (Node3D *solid = Object::cast_to<Node3D>(thing)) {
-		const Basis upright = Basis::from_euler(Vector3(0, solid->get_global_rotation().y, 0));
-		solid->set_global_basis(upright * Basis::from_scale(solid->get_scale()));
-	}
+	collide_once_apart(&body, HeldNode(carrier));
 }
 
 static Node *way_back(Node *thing) {
@@ -210,34 +213,43 @@ static Node *way_back(Node *thing) {
 	return thing->get_tree()->get_root();
 }
 
+static void set_free(Node *thing) {
+	if (Node3D *solid = Object::cast_to<Node3D>(thing)) {
+		const Basis now = solid->get_global_basis();
+		solid->set_global_basis(upright(now, Math::atan2(now.get_column(2).x, now.get_column(2).z)));
+	}
+	note_back(thing);
+	thing->remove_meta(carried_key());
+	std::vector<Claim> claims = std::move(held_things.of(thing));
+	held_things.forget(thing);
+	end_all(claims);
+}
+
 static void let_go(Node *thing, const Vector3 &speed) {
 	if (!is_carried(thing) || !thing->is_inside_tree()) {
 		return;
 	}
+	const EndedChange earlier(thing, TW_NAME("position"));
 	const HeldNode held(thing);
 	const HeldNode hand(thing->get_parent());
-	TWMachine::move_node(thing, way_back(thing));
-	if (!held.get() || thing->get_parent() == hand.get()) {
+	Node *home = way_back(thing);
+	move_under(home, thing);
+	if (!held.get() || thing->get_parent() != home) {
 		return;
 	}
-	set_upright(thing);
 	set_free(thing);
-	leave_carrier<PhysicsBody2D, KinematicCollision2D, Rect2>(thing, hand.get());
-	leave_carrier<PhysicsBody3D, KinematicCollision3D, AABB>(thing, hand.get());
+	with_2d_or_3d<PhysicsBody2D, PhysicsBody3D>(thing, [&](auto &body) { leave_carrier(body, hand.get()); });
 	if (speed != Vector3()) {
-		give_speed<Node2D, RigidBody2D, CharacterBody2D>(thing, hand.get(), speed);
-		give_speed<Node3D, RigidBody3D, CharacterBody3D>(thing, hand.get(), speed);
+		give_speed(thing, hand.get(), speed);
 	}
 }
 
-// Whoever frees a carrier doesn't mean what he holds.
-static void stay_when_carrier_is_freed(Node *thing, const LateArguments &) {
+// Whoever frees a carrier doesn't mean what he holds, unless its home goes, too. The hand can't let it go before it has
+// left the tree itself, and by then somebody else may have taken it.
+static void outlive_carrier(Node *thing) {
 	Node *hand = thing->get_parent();
-	const Node *carrier = hand;
-	while (carrier && !carrier->is_queued_for_deletion()) {
-		carrier = carrier->get_parent();
-	}
-	if (!carrier || thing->is_queued_for_deletion()) {
+	if (!is_carried(thing) || thing->is_queued_for_deletion() || !is_being_removed(hand) ||
+			is_being_removed(first_parent_of(thing))) {
 		return;
 	}
 	const auto join = [owner = HeldNode(thing->get_owner()), pose = thing->get(TW_NAME("global_transform"))](
@@ -245,15 +257,13 @@ static void stay_when_carrier_is_freed(Node *thing, const LateArguments &) {
 		add_named_child(home, dropped);
 		dropped->set_owner(owner.get());
 		dropped->set(TW_NAME("global_transform"), pose);
-		set_upright(dropped);
+		set_free(dropped);
 	};
-	// The hand can't let it go before it has left the tree itself.
 	const auto drop = [join, home = HeldNode(way_back(thing))](Node *dropped, const LateArguments &) {
-		Node *parent = home.get();
-		if (is_carried(dropped) && parent && parent->is_inside_tree()) {
-			dropped->get_parent()->remove_child(dropped);
-			set_free(dropped);
-			join_safely(nullptr, parent, dropped, "Carry: drop later", join);
+		Node *last = dropped->get_parent();
+		if (home.get() && home.get()->is_inside_tree() && last && !last->is_inside_tree()) {
+			last->remove_child(dropped);
+			join_safely(nullptr, home.get(), dropped, "Carry: drop later", join);
 		}
 	};
 	hand->connect(TW_NAME("tree_exited"), late_call(thing, "Carry: drop", drop), Object::CONNECT_ONE_SHOT);

@@ -1,5 +1,4 @@
 #include "branches.hpp"
-#include "switched_off.hpp"
 
 #include "kind/kind.hpp"
 #include "toolbox/nodes/add_child.hpp"
@@ -132,7 +131,6 @@ static void make_copy(Work<TWDuplicateAction> &work, Node *original) {
 	if (!held.get() || !original->get_parent()) {
 		return copy->queue_free();
 	}
-	give_copy_its_own_records(original, copy);
 	with_2d_or_3d<Node2D, Node3D>(copy, [&](auto &placed) {
 		const auto offset = as_vector_of(placed, work->offset);
 		if (offset.is_finite()) {

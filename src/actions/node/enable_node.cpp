@@ -1,7 +1,6 @@
-#include "switched_off.hpp"
-
 #include "kind/kind.hpp"
 #include "machine/game_clock.hpp"
+#include "toolbox/nodes/switched_off.hpp"
 
 using namespace godot;
 

@@ -36,12 +36,20 @@ static Node *search(const Work<TWFindChildAction> &work, const String &name) {
 	if (!tree) {
 		return nullptr;
 	}
-	if (work->where != TWFindChildAction::THE_WHOLE_SCENE) {
-		const Node *self = work.target();
-		return (self ? self : work.machine)->find_child(name, true, false);
+	const bool everywhere = work->where == TWFindChildAction::THE_WHOLE_SCENE;
+	Node *self = everywhere ? scene_or_root(tree) : work.target();
+	Node *place = self ? self : work.machine;
+	Array found = place->find_children(name, "", true, false);
+	if (everywhere && String(place->get_name()).match(name)) {
+		found.push_front(place);
 	}
-	Node *scene = scene_or_root(tree);
-	return String(scene->get_name()).match(name) ? scene : scene->find_child(name, true, false);
+	for (const Variant &entry : found) {
+		Node *node = as_node(entry);
+		if (!is_being_removed(node)) {
+			return node;
+		}
+	}
+	return nullptr;
 }
 
 static void find(Work<TWFindChildAction> &work) {

@@ -3,16 +3,13 @@
 #include "base/physics_frame.hpp"
 #include "toolbox/input/input.hpp"
 #include "toolbox/motion/facing.hpp"
+#include "toolbox/motion/placing.hpp"
 #include "toolbox/nodes/claims.hpp"
 #include "toolbox/nodes/find_node.hpp"
+#include "toolbox/nodes/properties.hpp"
 
-#include <godot_cpp/classes/box_shape3d.hpp>
-#include <godot_cpp/classes/capsule_shape2d.hpp>
-#include <godot_cpp/classes/capsule_shape3d.hpp>
 #include <godot_cpp/classes/collision_shape2d.hpp>
 #include <godot_cpp/classes/collision_shape3d.hpp>
-#include <godot_cpp/classes/cylinder_shape3d.hpp>
-#include <godot_cpp/classes/rectangle_shape2d.hpp>
 
 using namespace godot;
 
@@ -32,12 +29,9 @@ class TWCrouchAction : public TWMachineAction {
 	StringName stood_up_event;
 
 	struct Memory {
-		// Until its first update: when a body changes its shape between two physics frames, every area around takes it
-		// for gone and come back.
-		bool is_new = true;
-		// How much shorter it is now, and what makes it so: its shape and where that is.
-		double lost = 0;
+		// While it is crouched: a shorter shape, and where that is.
 		std::vector<Claim> claims;
+		bool is_on_a_ceiling = false;
 		std::optional<bool> had_room;
 	};
 
@@ -74,15 +68,20 @@ static Node *shape_node_of(const Work<TWCrouchAction> &work, const Node *body) {
 
 // The property that says how tall a shape is. Empty for a ball, and for what is no shape.
 static NodePath height_property(const Object *shape) {
-	if (Object::cast_to<RectangleShape2D>(shape) || Object::cast_to<BoxShape3D>(shape)) {
-		return NodePath("size:y");
+	for (const char *path : { "height", "size:y" }) {
+		if (shape && has_property(shape, property_named(path)->whole)) {
+			return property_named(path)->path;
+		}
 	}
-	const bool has_height = Object::cast_to<CapsuleShape2D>(shape) || Object::cast_to<CapsuleShape3D>(shape) ||
-			Object::cast_to<CylinderShape3D>(shape);
-	return has_height ? NodePath("height") : NodePath();
+	return NodePath();
 }
 
-// Where gravity is turned over its feet are on the ceiling, at its other end.
+static double height_of(const Object *shape) {
+	const NodePath height = height_property(shape);
+	return height.is_empty() ? 0.0 : double(shape->get_indexed(height));
+}
+
+// Where gravity is turned over his feet are on the ceiling, at his other end.
 static bool stands_on_a_ceiling(Node *node) {
 	bool does = false;
 	with_character(node, [&](auto &body) {
@@ -94,22 +93,28 @@ static bool stands_on_a_ceiling(Node *node) {
 	return does;
 }
 
-static Variant place_lowered(Node *shape_node, real_t by) {
-	const Variant place = shape_node->get(TW_NAME("position"));
-	return place.get_type() == Variant::VECTOR2 ? Variant(Vector2(place) + Vector2(0, by))
-												: Variant(Vector3(place) - Vector3(0, by, 0));
+// How much shorter it is with a shape than when it stands.
+static double lost_with(const Node *shape_node, const Variant &shape) {
+	return height_of(object_in(value_underneath(shape_node, TW_NAME("shape")))) - height_of(object_in(shape));
 }
 
-static void shrink(Work<TWCrouchAction> &work) {
+// A shape shrinks toward its middle, and the feet are to stay where they are.
+static Variant place_for(const Node *shape_node, const Variant &shape, bool is_on_a_ceiling) {
+	const Variant place = value_underneath(shape_node, TW_NAME("position"));
+	const bool is_flat = place.get_type() == Variant::VECTOR2;
+	const real_t up = real_t(lost_with(shape_node, shape) / (is_flat == is_on_a_ceiling ? -2 : 2));
+	return worked_out(place, Variant::OP_ADD, is_flat ? Variant(Vector2(0, up)) : Variant(Vector3(0, up, 0)));
+}
+
+static void crouch(Work<TWCrouchAction> &work) {
 	constexpr double flattest = 0.01;
 	Node *body = work.node(work->body_path);
 	Node *shape_node = shape_node_of(work, body);
 	if (!shape_node) {
 		return TW_WARN(work, _warn_crouch, NO_SHAPE, body, 0.0, 0.0);
 	}
-	const Ref<Resource> shape = Object::cast_to<Resource>(object_in(shape_node->get(TW_NAME("shape"))));
-	const NodePath height = height_property(shape.ptr());
-	const double standing = height.is_empty() ? 0.0 : double(shape->get_indexed(height));
+	const Ref<Resource> shape = value_underneath(shape_node, TW_NAME("shape"));
+	const double standing = height_of(shape.ptr());
 	const double wanted = MAX(work.number(work->crouched_height, work->crouched_height_variable), flattest);
 	if (standing <= 0) {
 		return TW_WARN(work, _warn_crouch, NO_HEIGHT, shape_node, 0.0, 0.0);
@@ -119,70 +124,87 @@ static void shrink(Work<TWCrouchAction> &work) {
 	}
 	// Other characters may have the same shape.
 	const Ref<Resource> shorter = shape->duplicate();
-	shorter->set_indexed(height, wanted);
+	shorter->set_indexed(height_property(shape.ptr()), wanted);
 	auto &own = work.own();
-	own.lost = standing - wanted;
-	// A shape shrinks toward its middle, and the feet are to stay where they are.
-	const double lowered = own.lost / (stands_on_a_ceiling(body) ? -2 : 2);
-	own.claims = { Claim(shape_node, TW_NAME("shape"), shorter),
-		Claim(shape_node, TW_NAME("position"), place_lowered(shape_node, real_t(lowered))) };
+	own.is_on_a_ceiling = stands_on_a_ceiling(body);
+	own.claims = { Claim(shape_node, TW_NAME("shape"), shorter, Claim::FIRM),
+		Claim(shape_node, TW_NAME("position"), place_for(shape_node, shorter, own.is_on_a_ceiling), Claim::FIRM) };
 }
 
-static void stand_up(TWCrouchAction::Memory &own) {
-	own.lost = 0;
-	const std::vector<Claim> claims = std::exchange(own.claims, {});
-	if (Node *shape_node = Object::cast_to<Node>(claims[0].object())) {
-		in_physics_frame(shape_node, "Crouch: stand up", [claims](Node *) {
-			for (Claim claim : claims) {
-				claim.end();
-			}
-		});
-	}
+// When a body changes its shape between two physics frames, every area around takes it for gone and come back.
+static void start(Work<TWCrouchAction> &work) {
+	in_physics_frame(work.machine, work.later("Crouch: begin", [](auto &later, const LateArguments &) {
+		if (later.still_here()) {
+			crouch(later);
+		}
+	}));
 }
 
 // Whether the body, short as it is now, could rise by what it has lost. Only a character can be asked.
-static bool has_room_above(Node *node, double lost) {
+static bool has_room_above(Node *node, const Node *shape_node) {
 	bool has_room = true;
 	with_character_in_scene(node, [&](auto &body) {
+		const double lost = lost_with(shape_node, shape_node->get(TW_NAME("shape")));
 		has_room = !body.test_move(body.get_global_transform(), body.get_up_direction() * real_t(lost));
 	});
 	return has_room;
 }
 
-static void look_overhead(Work<TWCrouchAction> &work, double) {
-	auto &own = work.own();
-	if (std::exchange(own.is_new, false)) {
-		shrink(work);
-	}
-	Node *body = own.lost > 0 ? work.node(work->body_path) : nullptr;
-	if (!body) {
+// After all who crouch in the same frame: from one state to the next he is never tall.
+static void stand_up(Work<TWCrouchAction> &work) {
+	std::vector<Claim> claims = std::exchange(work.own().claims, {});
+	Node *shape_node = claims.empty() ? nullptr : as_node(claims[0].object());
+	if (!shape_node) {
 		return;
 	}
-	const bool has_room = has_room_above(body, own.lost);
+	const auto complain = [](auto &later, const LateArguments &) {
+		TW_WARN(later, _warn_crouch, NO_ROOM, later.node(later->body_path), 0.0, 0.0);
+	};
+	const auto end = [claims, body = HeldNode(work.node(work->body_path)),
+							 warn = work.later("Crouch: no room", complain)](Node *late, const LateArguments &) {
+		const bool has_room = has_room_above(body.get(), late);
+		std::vector<Claim> ended = claims;
+		end_all(ended);
+		if (!has_room && lost_with(late, late->get(TW_NAME("shape"))) == 0) {
+			warn.call();
+		}
+	};
+	after_physics_frame(shape_node, late_call(shape_node, "Crouch: stand up", end));
+}
+
+// Gravity may have turned, and the body has its feet at the other end. It stays where it is.
+static void find_feet(TWCrouchAction::Memory &own, Node *body, Node *shape_node) {
+	if (own.is_on_a_ceiling != stands_on_a_ceiling(body)) {
+		own.is_on_a_ceiling = !own.is_on_a_ceiling;
+		const Variant before = shape_node->get(TW_NAME("global_position"));
+		own.claims[1].show(place_for(shape_node, own.claims[0].value(), own.is_on_a_ceiling));
+		const Variant now = shape_node->get(TW_NAME("global_position"));
+		add_on(body, TW_NAME("global_position"), worked_out(before, Variant::OP_SUBTRACT, now));
+	}
+}
+
+static void look_overhead(Work<TWCrouchAction> &work, double) {
+	auto &own = work.own();
+	Node *shape_node = own.claims.empty() ? nullptr : as_node(own.claims[0].object());
+	Node *body = shape_node ? work.node(work->body_path) : nullptr;
+	if (!body || is_out_of_play(body)) {
+		return;
+	}
+	find_feet(own, body, shape_node);
+	const bool has_room = has_room_above(body, shape_node);
 	if (is_news(own.had_room, has_room) && !work.send(has_room ? work->room_above_event : work->no_room_above_event)) {
 		return;
 	}
 	if (has_room && !is_empty(work->stays_while_held) && !input_held(work->stays_while_held)) {
-		stand_up(own);
+		stand_up(work);
 		work.send(work->stood_up_event);
 	}
 }
 
-static void leave(Work<TWCrouchAction> &work) {
-	auto &own = work.own();
-	if (own.lost == 0) {
-		return;
-	}
-	Node *body = work.node(work->body_path);
-	if (can_ask_physics() && !has_room_above(body, own.lost)) {
-		TW_WARN(work, _warn_crouch, NO_ROOM, body, 0.0, 0.0);
-	}
-	stand_up(own);
-}
-
 TW_DESCRIBE(TWCrouchAction) {
-	kind.goes_on<look_overhead>();
-	kind.exit<leave>();
+	kind.does_once<start>();
+	kind.update<look_overhead>();
+	kind.exit<stand_up>();
 
 	TW_SETTING(body_path, "The character body to shorten. Leave empty for Self, the node this Machine works on.");
 	TW_SETTING(shape_path, "The CollisionShape to shorten. Leave empty for the first one under the body.");

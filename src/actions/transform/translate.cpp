@@ -3,6 +3,7 @@
 #include "kind/kind.hpp"
 #include "toolbox/motion/body.hpp"
 #include "toolbox/motion/facing.hpp"
+#include "toolbox/nodes/claims.hpp"
 #include "toolbox/physics/changes.hpp"
 
 #include <godot_cpp/classes/control.hpp>
@@ -62,6 +63,7 @@ static void move(Work<TWTranslateAction> &work, N &node, double delta) {
 		work.machine->move_character(character, false, 0, delta);
 	} else if (velocity != VectorOf<N>()) {
 		const Placing placing(&node);
+		const NudgesOff bare(&node);
 		TWMachineBase::core_smooth_moved_in_physics(&node);
 		node.set_global_position(node.get_global_position() + velocity * real_t(delta));
 	}

@@ -5,7 +5,6 @@
 #include "base/nodes.hpp"
 #include "base/until_changed.hpp"
 #include "base/values.hpp"
-#include "toolbox/nodes/claims.hpp"
 
 using namespace godot;
 
@@ -17,14 +16,4 @@ Node *godot::perception_of(const Node *character) {
 
 Node *godot::noticed_by(const Node *perception) {
 	return perception ? as_node(perception->get(TW_NAME("target"))) : nullptr;
-}
-
-bool godot::is_out_of_play(const Node *node) {
-	if (node->can_process()) {
-		return false;
-	}
-	while (node && whole_part(value_underneath(node, TW_NAME("process_mode"))) != Node::PROCESS_MODE_DISABLED) {
-		node = node->get_parent();
-	}
-	return node;
 }

@@ -11,7 +11,4 @@ Node *perception_of(const Node *character);
 // What a Perception node's character is dealing with, whether it sees it now or remembers it.
 Node *noticed_by(const Node *perception);
 
-// Switched off, with the part of the level that it lies in or by itself. A pause is none of that.
-bool is_out_of_play(const Node *node);
-
 } // namespace godot

@@ -12,6 +12,7 @@
 #include "base/nodes.hpp"
 #include "base/physics_frame.hpp"
 #include "machine/machine_base.hpp"
+#include "toolbox/nodes/switched_off.hpp"
 
 #include <godot_cpp/classes/animatable_body2d.hpp>
 #include <godot_cpp/classes/animatable_body3d.hpp>
@@ -74,7 +75,7 @@ Notes grounded("_grounded", 300);
 
 // The first to move a body in a physics frame does it for all others, and nobody does while one has it to itself.
 bool may_move(const Node &body, const KnownBody &known, int64_t frame) {
-	return known.step.frame != frame && !known.hold.lasts(body) && !is_carried(&body);
+	return known.step.frame != frame && !known.hold.lasts(body) && !is_carried(&body) && !is_out_of_play(&body);
 }
 
 // As its last move has left it.

@@ -96,5 +96,6 @@ Variant godot::lasting_value(Object *object, const StringName &property) {
 
 void godot::add_on(Node *node, const StringName &property, const Variant &change) {
 	const Placing placing(node);
+	const NudgesOff bare(node);
 	node->set(property, worked_out(node->get(property), Variant::OP_ADD, change));
 }

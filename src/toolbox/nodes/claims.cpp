@@ -14,6 +14,8 @@
 #include <godot_cpp/classes/scene_tree.hpp>
 #include <godot_cpp/core/math.hpp>
 
+#include <algorithm>
+
 using namespace godot;
 
 // Qualities.
@@ -177,7 +179,7 @@ struct Claimed {
 	Variant underneath;
 	// What was written last, to tell whether somebody else has written since.
 	Variant shown;
-	// The oldest first.
+	// The oldest first, but the firm ones last.
 	std::vector<Claimant> claimants;
 	// By now or before. A nudge has to leave no trace, and even the slowest mover has to get on.
 	bool is_nudged = false;
@@ -186,6 +188,7 @@ struct Claimed {
 	Claimed(Object *p_object, const StringName &p_property) :
 			object(p_object), property(p_property), underneath(read(p_object, p_property)), shown(underneath) {}
 
+	void add(const Claimant &p_claimant);
 	bool is_shown(const Variant &p_value) const { return is_nudged ? p_value == shown : is_about(p_value, shown); }
 	void note_own_hand(const Object *p_object);
 	Variant to_show() const;
@@ -203,6 +206,7 @@ struct Claimed {
 	}
 
 private:
+	bool has(Claim::How p_how) const;
 	Variant changed_by_hand(Variant p_value, const Variant &p_now) const;
 	Variant shown_by(const Claimant &p_claimant, const Variant &p_below) const;
 };
@@ -225,9 +229,24 @@ Claimed *find_claimed(const Object *object, const StringName &property) {
 
 } // namespace
 
+static bool is_nudge(Claim::How how) {
+	return how == Claim::NUDGE || how == Claim::SWAY;
+}
+
+void Claimed::add(const Claimant &p_claimant) {
+	const auto is_above = [&](const Claimant &other) { return other.how == Claim::FIRM; };
+	const auto end = claimants.end();
+	claimants.insert(p_claimant.how == Claim::FIRM ? end : std::find_if(claimants.begin(), end, is_above), p_claimant);
+	is_nudged |= is_nudge(p_claimant.how);
+}
+
+bool Claimed::has(Claim::How p_how) const {
+	return std::any_of(claimants.begin(), claimants.end(), [=](const Claimant &one) { return one.how == p_how; });
+}
+
 // Of a colour or a vector that somebody has written he may have changed a part only, as a fade does.
 Variant Claimed::changed_by_hand(Variant p_value, const Variant &p_now) const {
-	if (is_nudged) {
+	if (is_nudged && !has(Claim::SWAY)) {
 		return moved_along(p_value, shown, p_now);
 	}
 	if (p_now.get_type() == Variant::INT && claimants[0].path.get_subname_count() > 1) {
@@ -239,7 +258,8 @@ Variant Claimed::changed_by_hand(Variant p_value, const Variant &p_now) const {
 		const Variant number = number_in(p_now, i);
 		bool is_valid = false;
 		bool is_outside = false;
-		if (!is_about(number, number_in(shown, i))) {
+		const Variant before = number_in(shown, i);
+		if (is_nudged ? number != before : !is_about(number, before)) {
 			p_value.set_indexed(i, number, is_valid, is_outside);
 		}
 	}
@@ -268,6 +288,7 @@ Variant Claimed::shown_by(const Claimant &p_claimant, const Variant &p_below) co
 		case Claim::RESTLESS:
 			return p_claimant.is_overruled && is_off ? p_below : p_claimant.value;
 		case Claim::NUDGE:
+		case Claim::SWAY:
 			return nudges_off > 0 ? p_below : worked_out(p_below, Variant::OP_ADD, p_claimant.value);
 		default:
 			return p_claimant.value;
@@ -333,7 +354,7 @@ static void write_what_shows(Claimed &one, Object *object) {
 Claim::Claim(Object *p_object, const StringName &p_property, const Variant &p_value, How p_how) {
 	ERR_FAIL_NULL(p_object);
 	const auto way = way_to(p_property);
-	const Placing placing(p_how == NUDGE ? p_object : nullptr);
+	const Placing placing(is_nudge(p_how) ? p_object : nullptr);
 	Claimed *one = find_claimed(p_object, way->whole);
 	if (one) {
 		one->note_own_hand(p_object);
@@ -343,8 +364,7 @@ Claim::Claim(Object *p_object, const StringName &p_property, const Variant &p_va
 	}
 	id = p_object->get_instance_id();
 	serial = ++last_serial;
-	one->claimants.push_back({ serial, p_how, way->path, p_value });
-	one->is_nudged |= p_how == NUDGE;
+	one->add({ serial, p_how, way->path, p_value });
 	tell_copies(p_object);
 	write_what_shows(*one, p_object);
 }
@@ -399,6 +419,12 @@ void Claim::end() {
 	});
 }
 
+void godot::end_all(std::vector<Claim> &r_claims) {
+	for (std::vector<Claim> ended = std::exchange(r_claims, {}); !ended.empty(); ended.pop_back()) {
+		ended.back().end();
+	}
+}
+
 bool Claim::is_in_force() const {
 	bool found = false;
 	with_claimant(id, serial, [&](Object *, Claimed &, Claimant &) { found = true; });
@@ -410,11 +436,7 @@ bool Claim::is_in_force() const {
 ChangesFor::ChangesFor(Node *p_node, TWMachineBase *p_machine, double p_seconds) {
 	if (p_seconds > 0 && p_machine->is_inside_tree()) {
 		claims = std::make_shared<std::vector<Claim>>();
-		const auto end = [ended = claims](SceneTree *, const LateArguments &) {
-			for (Claim &claim : *ended) {
-				claim.end();
-			}
-		};
+		const auto end = [ended = claims](SceneTree *, const LateArguments &) { end_all(*ended); };
 		after_seconds_of(p_node, p_machine, p_seconds, late_call(p_machine->get_tree(), "For a while: over", end));
 	}
 }
@@ -501,19 +523,20 @@ NudgesOff::~NudgesOff() {
 
 // Copies.
 
-static void settle(Node *joined) {
-	const Array note = joined->get_meta(note_for_copies());
-	if (!claimed.find(joined)) {
-		joined->remove_meta(note_for_copies());
-		for (int64_t i = 0; i + 2 < note.size(); i += 3) {
-			const StringName property = note[i];
-			const Variant &underneath = note[i + 1];
-			const Variant &shown = note[i + 2];
-			const bool is_nudged = shown.get_type() != Variant::NIL;
-			const Placing placing(is_nudged ? joined : nullptr);
-			write(joined, property, is_nudged ? moved_along(underneath, shown, read(joined, property)) : underneath);
-		}
+void godot::settle_copy(Node *p_copy) {
+	const Array note = claimed.find(p_copy) ? Array() : Array(p_copy->get_meta(note_for_copies(), Array()));
+	if (note.is_empty()) {
+		return;
+	}
+	p_copy->remove_meta(note_for_copies());
+	for (int64_t i = 0; i + 2 < note.size(); i += 3) {
+		const StringName property = note[i];
+		const Variant &underneath = note[i + 1];
+		const Variant &shown = note[i + 2];
+		const bool is_nudged = shown.get_type() != Variant::NIL;
+		const Placing placing(is_nudged ? p_copy : nullptr);
+		write(p_copy, property, is_nudged ? moved_along(underneath, shown, read(p_copy, property)) : underneath);
 	}
 }
 
-static const LookAtCopies with_claims("tarnwick_underneath", &settle);
+static const LookAtCopies with_claims("tarnwick_underneath", &settle_copy);

@@ -35,6 +35,12 @@ public:
 		OPPOSITE,
 		// Is added to what lies below it: a kick, a step, a recoil. Whatever else moves the thing moves it from there.
 		NUDGE,
+		// The same on a thing that has its place, as a gun has in the hand. What a script or an animation writes is its
+		// new
+		// one, axis by axis, and this is added to that.
+		SWAY,
+		// Lies on all others, whichever comes later. A later change for good waits underneath.
+		FIRM,
 	};
 
 	// None. It may be shown and ended all the same.
@@ -54,6 +60,9 @@ private:
 	uint64_t id = 0;
 	int64_t serial = 0;
 };
+
+// The last first.
+void end_all(std::vector<Claim> &r_claims);
 
 // For a setting that says how many seconds of the node's own time a change lasts, whatever has become of the state by
 // then. 0 is for good. The node may also be the one that holds all that is changed.
@@ -77,6 +86,10 @@ void change_for_good(Object *p_object, const StringName &p_property, const Varia
 void change_underneath(Object *p_object, const StringName &p_property, const Variant &p_value);
 // The same for one that ends with the newest claim.
 void change_what_shows(Object *p_object, const StringName &p_property, const Variant &p_value);
+
+// A copy shows what its original did until it joins the tree. For whoever needs to see what lies underneath before
+// that.
+void settle_copy(Node *p_copy);
 
 // As long as it lives, an object is free of its nudges. For whoever gives a node another parent, or writes where it is
 // in several steps or under another name.

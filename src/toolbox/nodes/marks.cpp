@@ -25,7 +25,8 @@ void LookAtCopies::begin() {
 				const HeldNode held(as_node(joined[0]));
 				for (const LookAtCopies *one = first; one; one = one->next) {
 					Node *node = held.get();
-					if (node && node->has_meta(one->metadata.get())) {
+					const StringName &metadata = one->metadata.get();
+					if (node && (is_empty(metadata) || node->has_meta(metadata))) {
 						one->look(node);
 					}
 				}

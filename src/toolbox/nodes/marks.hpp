@@ -28,8 +28,8 @@ inline void keep_out_of_copies(Node *node) {
 }
 
 // Each node that joins the tree with that metadata is looked at. It may be a copy, or come from a saved scene, and have
-// it by mistake.
-//     static const LookAtCopies with_claims("tarnwick_underneath", &settle);
+// it by mistake. With "" each is looked at.
+//     static const LookAtCopies with_claims("tarnwick_underneath", &settle_copy);
 class LookAtCopies {
 public:
 	using Look = void (*)(Node *joined);

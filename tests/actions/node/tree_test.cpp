@@ -95,12 +95,11 @@ TEST("What is switched off comes back as it was, also a copy and after a second 
 	CHECK_EQ(turn(copy, ENABLE), on);
 	CHECK_EQ(how(room), off);
 
-	once(world, "TWSetProcessModeAction", { { "node_path", NodePath("../Room") } });
-	CHECK_EQ(room->get_process_mode(), Node::PROCESS_MODE_ALWAYS);
+	once(world, "TWSetProcessModeAction", { { "node_path", NodePath("../Room") }, { "process_mode", 3 } });
 	CHECK_EQ(turn(room, DISABLE), off);
 	once(world, "TWEnableNodeAction", { { "node_path", NodePath("../Room/Guard") }, { "what", ENABLE } });
 	CHECK(reports.take().contains("Guard is switched on, but Room above it is switched off"));
-	CHECK_EQ(turn(room, ENABLE), on);
+	CHECK_EQ(turn(room, ENABLE), "3 true 1 false");
 	CHECK(!room->has_meta("tarnwick_enable_node"));
 }
 

@@ -332,7 +332,7 @@ TEST("A crouch shortens one body from above, and stands it up when there is room
 		play(2);
 		stage.add("StaticBody", 0, 1.7, 4, 1);
 		crouch->set("shape_path", NodePath("../Another"));
-		mover.stop();
+		mover.machine()->call("stop");
 		play(1);
 		CHECK(stands());
 		CHECK(reports.take().contains("stood up with something overhead"));

@@ -5,6 +5,8 @@
 #include "support/reports.hpp"
 #include "support/test.hpp"
 
+#include <godot_cpp/classes/resource_loader.hpp>
+
 using namespace godot;
 
 TEST("An action that can't do its work says so once, and holds its state no longer than it would have") {
@@ -124,6 +126,9 @@ TEST("An action that works every frame asks for no memory") {
 		{ "TWSetValueAction", { { "value", 0 }, { "smoothing", 1 } } },
 	};
 	test::Reports reports;
+	// A script that keeps an input's action to itself is asked each time, and that has its price.
+	Object *input = ResourceLoader::get_singleton()->load("res://addons/tarnwick/runtime/tarnwick_input.gd").ptr();
+	Dictionary(input->get("_control_of"))[StringName("Key: E")] = StringName("ui_up");
 	Node *bar = test::in_tree(test::node("ProgressBar", "Bar"));
 	for (const auto &row : cases) {
 		const Ref<Resource> action = test::resource(row.kind, { { "run_mode", 1 } });

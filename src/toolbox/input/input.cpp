@@ -7,6 +7,7 @@
 #include "base/name.hpp"
 #include "base/script_table.hpp"
 #include "base/values.hpp"
+#include "machine/game_clock.hpp"
 #include "machine/machine_base.hpp"
 #include "machine/run.hpp"
 
@@ -51,19 +52,27 @@ static bool is_held_back() {
 	return false;
 }
 
-// Each input has a place of its own for what it stands for now, so that the answers for several can be held.
-static const StringName &existing_action(const StringName &input, const Variant &named) {
-	static Lasting<NameMap<StringName>> answers;
-	StringName &action = answers.get()[input];
-	action = StringName(named);
+static const StringName &if_in_the_map(const StringName &action) {
 	return is_empty(action) || InputMap::get_singleton()->has_action(action) ? action : TW_NAME("");
 }
 
+// The script may write to its table at any time. So each frame asks whether it has changed, and only then is it read.
 static const StringName &known_action(const StringName &input) {
-	if (is_empty(input) || InputMap::get_singleton()->has_action(input)) {
-		return input;
+	struct Control {
+		StringName action;
+		uint32_t table = 0;
+	};
+	static Lasting<NameMap<Control>> controls;
+	static running::OnceAFrame<uint32_t> table;
+	const uint32_t now = table.get([] { return uint32_t(control_of.get().hash()); });
+	Control &control = controls.get()[input];
+	if (is_empty(control.action) || control.table != now) {
+		if (is_empty(input) || InputMap::get_singleton()->has_action(input)) {
+			return input;
+		}
+		control = { StringName(control_of.get().get(input, StringName())), now };
 	}
-	return existing_action(input, control_of.get().get(input, StringName()));
+	return if_in_the_map(control.action);
 }
 
 // Empty when the script must be asked.
@@ -78,7 +87,11 @@ const StringName &godot::input_action_for(const StringName &input) {
 	if (!is_empty(action) || is_empty(input)) {
 		return action;
 	}
-	return existing_action(input, addon::input.call(TW_NAME("action_for"), input));
+	// Each input has a place of its own, so that the answers for several can be held.
+	static Lasting<NameMap<StringName>> answers;
+	StringName &answer = answers.get()[input];
+	answer = StringName(addon::input.call(TW_NAME("action_for"), input));
+	return if_in_the_map(answer);
 }
 
 bool godot::input_held(const StringName &input) {

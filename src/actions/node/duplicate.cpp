@@ -55,8 +55,10 @@ using CopiesByOriginal = HashMap<const Node *, Node *>;
 // Gives the copies their owners, by which a script finds "%Lamp". What is on its way out of the game has no copy.
 static void finish_parts(Node *original, Node *copy, CopiesByOriginal &copies) {
 	copies.insert(original, copy);
-	with_rigid_body(original, [&](auto &body) {
-		static_cast<std::decay_t<decltype(body)> *>(copy)->set_linear_velocity(velocity_now(body));
+	with_rigid_body(copy, [&](auto &body) {
+		if (const auto *first = as_class<std::decay_t<decltype(body)>>(original)) {
+			body.set_linear_velocity(velocity_now(*first));
+		}
 	});
 	// A script may have added children to the copy, after the others.
 	for (int32_t i = MIN(original->get_child_count(), copy->get_child_count()) - 1; i >= 0; i--) {

@@ -36,23 +36,29 @@ static void mark_body(Work<TWStepUpAction> &work) {
 }
 
 // A round foot would slip off the edge again before the walk has brought it over the step. So the body is held at that
-// height until it rests there, as long as it walks on. False when there is nothing to hold.
+// height until it rests there, as long as it walks on and the step is there. False when there is nothing to hold.
 template <class Body>
 static bool hold_up(Body &body, TWStepUpAction::Memory &own) {
 	constexpr real_t jumps = 0.01;
+	constexpr real_t just_below = is_flat<Body> ? 1 : 0.05;
 	if (!own.height) {
 		return false;
 	}
 	const VectorOf<Body> up = body.get_up_direction();
 	const VectorOf<Body> here = body.get_global_position();
-	const VectorOf<Body> way = here - as_vector_of(body, own.from);
-	if (body.is_on_floor() || rising_speed(body) > jumps || way.dot(as_vector_of(body, own.ahead)) <= 0) {
+	const VectorOf<Body> held = here + up * (*own.height - here.dot(up));
+	const VectorOf<Body> ahead = as_vector_of(body, own.ahead);
+	const auto is_over_step = [&](const VectorOf<Body> &way) {
+		return body.test_move(body.get_global_transform().translated(held - here + way), up * -just_below);
+	};
+	if (body.is_on_floor() || rising_speed(body) > jumps || (here - as_vector_of(body, own.from)).dot(ahead) <= 0 ||
+			!is_where_it_went(body, own.from) || !(is_over_step(ahead) || is_over_step(VectorOf<Body>()))) {
 		own.height.reset();
 		return false;
 	}
-	body.set_global_position(here + up * (*own.height - here.dot(up)));
+	body.set_global_position(held);
 	set_rising_speed(body, 0);
-	own.from = here;
+	own.from = held;
 	return true;
 }
 
@@ -78,7 +84,7 @@ static void step_up(const Work<TWStepUpAction> &work, Body &body) {
 	}
 	// Only up: the walk carries it onto the step.
 	const VectorOf<Body> raised = body.get_global_position() + up * rise;
-	own = { raised.dot(up), raised, -body.get_wall_normal() };
+	own = { raised.dot(up), raised, body.get_wall_normal() * real_t(-tallest) };
 	body.set_global_position(raised);
 	const real_t rising = MAX(rising_speed(body), leaves_the_floor);
 	if (body.has_meta(TW_NAME("tarnwick_asked_speed"))) {

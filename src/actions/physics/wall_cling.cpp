@@ -46,9 +46,10 @@ template <class Body>
 static bool may_cling(const Work<TWWallClingAction> &work, const Body &body, double delta) {
 	auto &own = work.own();
 	constexpr real_t rises = 0.001;
-	if (body.is_on_floor() || !body.is_on_wall() || rising_speed(body) > rises ||
-			(!is_empty(work->only_while_held) && !input_held(work->only_while_held))) {
-		own.is_tired = false;
+	const bool is_at_wall = !body.is_on_floor() && body.is_on_wall() &&
+			(is_empty(work->only_while_held) || input_held(work->only_while_held));
+	own.is_tired = own.is_tired && is_at_wall;
+	if (!is_at_wall || rising_speed(body) > rises) {
 		return false;
 	}
 	if (own.is_holding && work->lets_go_after > 0) {
@@ -66,7 +67,7 @@ static void slide_down(const Work<TWWallClingAction> &work, Body &body, double d
 	}
 	// Whoever moves the body adds a frame's gravity first. What that has dropped it by is taken back.
 	Variant &was_at = work.own().was_at;
-	if (was_at.get_type() == (is_flat<Body> ? Variant::VECTOR2 : Variant::VECTOR3)) {
+	if (was_at.get_type() != Variant::NIL && is_where_it_went(body, was_at)) {
 		const VectorOf<Body> up = body.get_up_direction();
 		const double too_far = (as_vector_of(body, was_at) - body.get_global_position()).dot(up) - speed * delta;
 		if (too_far > 0) {

@@ -1,5 +1,6 @@
 #include "distance.hpp"
 
+#include "toolbox/motion/walking.hpp"
 #include "toolbox/nodes/groups.hpp"
 
 using namespace godot;
@@ -16,16 +17,6 @@ void TWDistanceCondition::_warn_distance(TWMachineBase *m, int32_t which, Node *
 				"Distance on {machine}: {origin} is a {class}, which has no place in the world, so nothing is ever near it. Put the Machine on a 2D or 3D node.",
 				m, { { "origin", origin }, { "class", origin->get_class() } });
 	}
-}
-
-static real_t measured(const Place &from, const Place &to, bool ignore_height) {
-	if (to.kind != Place::IN_2D && to.kind != Place::IN_3D) {
-		return real_t(Math::INF);
-	}
-	if (ignore_height && from.kind == Place::IN_3D && to.kind == Place::IN_3D) {
-		return Vector2(to.at.x - from.at.x, to.at.z - from.at.z).length();
-	}
-	return real_t(from.distance_to(to));
 }
 
 static Node *nearest_in_group(const Question<TWDistanceCondition> &question, const Node *origin, const Place &here) {

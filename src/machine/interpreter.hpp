@@ -325,6 +325,7 @@ struct Interpreter {
 			Run &p_run, const HeldState &p_target, const CompiledTransition &p_transition, const Event &p_event);
 
 	// slots.cpp
+	static void update_in_physics(const TWMachineBase &p_machine, int32_t p_slot);
 	// The run that a question is about.
 	Run *asked_run() const;
 	Run *find_run(int64_t p_serial) const;

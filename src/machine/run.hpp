@@ -19,6 +19,8 @@ struct ActionSlot {
 	float left_over = 0.0f;
 	bool entered = false;
 	bool finished = false;
+	// See update_in_physics().
+	bool in_physics = false;
 };
 
 // A wait that ends its slot.

@@ -3,6 +3,7 @@
 #include "base/values.hpp"
 #include "design/kind_record.hpp"
 #include "interpreter.hpp"
+#include "slot_frames.hpp"
 
 #include <godot_cpp/classes/interval_tweener.hpp>
 #include <godot_cpp/variant/callable_method_pointer.hpp>
@@ -345,6 +346,18 @@ void TWMachineBase::_core_wake_resting(int64_t serial, int32_t index) {
 		run->end_rest(index);
 		work->visits_are_stale = true;
 	}
+}
+
+void Interpreter::update_in_physics(const TWMachineBase &p_machine, int32_t p_slot) {
+	Interpreter &own = *p_machine.interpreter;
+	ActionSlot *slot = own.current ? own.current->slot(p_slot) : nullptr;
+	if (slot && !std::exchange(slot->in_physics, true)) {
+		own.visits_are_stale = true;
+	}
+}
+
+void godot::update_in_physics(const TWMachineBase &machine, int32_t slot) {
+	Interpreter::update_in_physics(machine, slot);
 }
 
 // The state around a slot.

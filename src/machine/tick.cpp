@@ -295,8 +295,9 @@ void Interpreter::list_visits() {
 					? action.wants_updates && (!slot.finished || action.works_after_finishing) && !run.is_resting(i)
 					: is_ready(run, i);
 			if (wants_frames) {
-				visits.push_back({ &run, i, slot.entered, frame_of(action) });
-				has_visits[frame_of(action)] = true;
+				const Frame frame = slot.in_physics ? PHYSICS_FRAME : frame_of(action);
+				visits.push_back({ &run, i, slot.entered, frame });
+				has_visits[frame] = true;
 			}
 		}
 	});

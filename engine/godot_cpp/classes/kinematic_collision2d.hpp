@@ -14,6 +14,8 @@ public:
 	Vector2 get_position() const;
 	Vector2 get_normal() const;
 	Object *get_collider() const;
+	RID get_collider_rid() const;
+	int32_t get_collider_shape_index() const;
 	Vector2 get_collider_velocity() const;
 };
 

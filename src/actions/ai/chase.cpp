@@ -1,6 +1,5 @@
 #include "dealt_with.hpp"
 #include "gait.hpp"
-#include "toolbox/motion/arrival.hpp"
 
 using namespace godot;
 
@@ -18,11 +17,6 @@ class TWChaseAction : public TWMachineAction {
 	bool turn_to_face = true;
 	double turn_speed = 10.0;
 	bool falls = true;
-
-	struct Memory {
-		bool is_there = false;
-		Encounter met;
-	};
 
 	String summary_default() const override {
 		return vformat("Chase %s, stopping %s short", name_or(target_variable, "what it senses"), number(stop_within));
@@ -56,8 +50,9 @@ static void start(Work<TWChaseAction> &work) {
 	}
 	// The lane has no words for a variable that can't hold a node.
 	dealt_with(work, body);
-	hand_to_the_lane(
-			work, body, fast_lane::Chase{ work->target_variable, work->speed, work->stop_within, work->reached_event });
+	const Callable say_so = work.later("Chase: there",
+			[](Work<TWChaseAction> &late, const LateArguments &there) { late.send(late->reached_event, there[0]); });
+	hand_to_the_lane(work, body, fast_lane::Chase{ work->target_variable, work->speed, work->stop_within, say_so, {} });
 }
 
 static void chase(Work<TWChaseAction> &work, double delta) {
@@ -72,17 +67,13 @@ static void chase(Work<TWChaseAction> &work, double delta) {
 	double out_of_reach_by = Math::INF;
 	if (target) {
 		const Vector3 place = Place::of(target).at;
-		const double distance = walker.distance_to(place);
-		const double stop_within = work.own().met.reach(body, target, distance, work->stop_within);
-		out_of_reach_by = distance - stop_within;
-		if (walker.steer_to(place, speed, stop_within) == Walk::ENDS_SHORT && held.get()) {
-			work.own().met.look_ahead(body, target, distance, work->stop_within);
-		}
+		out_of_reach_by = walker.out_of_reach_by(place, work->stop_within, target);
+		walker.steer_to(place, speed, out_of_reach_by);
 	} else {
 		walker.stand_still();
 	}
-	if (has_just_come(work.own().is_there, out_of_reach_by, speed, delta) &&
-			work.send(work->reached_event, held.get()) && work->finish_on_arrival) {
+	if (walker.has_just_come(out_of_reach_by, speed) && work.send(work->reached_event, held.get()) &&
+			work->finish_on_arrival) {
 		work.finish();
 	}
 }

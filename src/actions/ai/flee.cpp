@@ -73,7 +73,7 @@ static void flee(Work<TWFleeAction> &work, double delta) {
 		}
 		return;
 	}
-	walker.steer_to(here.at + way_out(body, away) * real_t(work->look_ahead), speed_of(work), 0);
+	walker.steer_to(here.at + way_out(body, away) * real_t(work->look_ahead), speed_of(work), work->look_ahead);
 }
 
 TW_DESCRIBE(TWFleeAction) {

@@ -18,23 +18,21 @@ void note_setting_out(Headway &last, const Node *body);
 // For a second the body hasn't got so far from where it was.
 bool is_stuck(Headway &last, const Node *body, const Walker &walker, double headway, double delta);
 
-// One frame of it. True when it is over.
+// One frame of it. The goal is who or what is at the place, if anything.
 template <typename T>
-bool walk_as_far_as_possible(const Work<T> &work, const Node *body, const Walker &walker, const Vector3 &place,
-		AtEdge at_edge, double headway, double delta) {
-	switch (walker.steer_to(place, speed_of(work), work->arrive_within, at_edge)) {
-		case Walk::WAITS:
-			return false;
-		case Walk::GOES_ON:
-			break;
-		default:
-			return true;
-	}
-	if (!is_stuck(work.template remembered<Headway>(), body, walker, headway, delta)) {
-		return false;
+Walk walk_as_far_as_possible(const Work<T> &work, const Node *body, const Walker &walker, const Vector3 &place,
+		AtEdge at_edge, double headway, double delta, Node *goal = nullptr) {
+	const double out_of_reach_by = walker.out_of_reach_by(place, work->arrive_within, goal);
+	const Walk walk = walker.steer_to(place, speed_of(work), out_of_reach_by, at_edge);
+	if (walk != Walk::GOES_ON || !is_stuck(work.template remembered<Headway>(), body, walker, headway, delta)) {
+		return walk;
 	}
 	walker.stand_still();
-	return true;
+	return Walk::IS_HELD_UP;
+}
+
+inline bool is_over(Walk walk) {
+	return walk != Walk::GOES_ON && walk != Walk::WAITS;
 }
 
 } // namespace godot

@@ -59,11 +59,11 @@ static Vector2 crowding(const CrowdGrid &grid, uint64_t own_id, Vector2 here, do
 // A body that collides isn't pushed into a wall.
 template <typename Collider, typename N>
 static void nudge(N &node, const VectorOf<N> &way) {
-	const Placing placing(&node);
 	if (Collider *collider = Object::cast_to<Collider>(&node)) {
+		const Placing placing(collider);
 		collider->move_and_collide(way);
 	} else {
-		node.set_global_position(node.get_global_position() + way);
+		step_by(node, way);
 	}
 }
 

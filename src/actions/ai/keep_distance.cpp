@@ -1,7 +1,6 @@
 #include "base/dice.hpp"
 #include "dealt_with.hpp"
 #include "gait.hpp"
-#include "toolbox/motion/arrival.hpp"
 
 using namespace godot;
 
@@ -22,10 +21,8 @@ class TWKeepDistanceAction : public TWMachineAction {
 	bool falls = true;
 
 	struct Memory {
-		bool is_settled = false;
 		// Within the spread, so that several don't stand on one ring.
 		double further = 0;
-		Encounter met;
 	};
 
 	String summary_default() const override {
@@ -59,17 +56,16 @@ static void keep_distance(Work<TWKeepDistanceAction> &work, double delta) {
 		return TW_WARN(work, _warn_not_character, body);
 	}
 	const Vector3 place = Place::of(target).at;
-	const double distance = walker.distance_to(place);
 	const double further = work.own().further;
-	const double too_far_by = distance - work.own().met.reach(body, target, distance, work->no_further_than + further);
-	const double too_near_by = work->no_closer_than + further - distance;
+	const double too_far_by = walker.out_of_reach_by(place, work->no_further_than + further, target);
+	const double too_near_by = work->no_closer_than + further - walker.distance_to(place);
 
 	const Vector3 toward = walker.direction_to(place);
 	const double speed = speed_of(work);
 	walker.drive_along(toward, too_far_by > 0 ? speed : too_near_by > 0 ? -speed : 0);
 	walker.move();
 	walker.face(toward);
-	if (has_just_come(work.own().is_settled, MAX(too_far_by, too_near_by), speed, delta)) {
+	if (walker.has_just_come(MAX(too_far_by, too_near_by), speed)) {
 		work.send(work->settled_event, target);
 	}
 }

@@ -215,11 +215,15 @@ static void patrol(Work<TWPatrolAction> &work, double delta) {
 		note_setting_out(work.remembered<Headway>(), body);
 		return head_for_next(work, round.size());
 	}
-	// Where it gets no further, it is as near to the marker as it can be.
 	const HeldNode held(marker);
-	if (!walk_as_far_as_possible(
-				work, body, walker, place_of(work, body, marker), AtEdge::STOPS, speed_of(work) / 4, delta)) {
+	const Walk walk = walk_as_far_as_possible(
+			work, body, walker, place_of(work, body, marker), AtEdge::STOPS, speed_of(work) / 4, delta, marker);
+	if (!is_over(walk)) {
 		return;
+	}
+	if (walk == Walk::IS_HELD_UP) {
+		note_setting_out(work.remembered<Headway>(), body);
+		return head_for_next(work, round.size());
 	}
 	own.is_there = true;
 	own.waited = 0;

@@ -80,7 +80,7 @@ static void go_there(const Work<TWSearchLastKnownAction> &work, Node *body, cons
 		double delta) {
 	// Somebody may be standing on the spot.
 	const double headway = MAX(speed_of(work) / 4, work->arrive_within / 10);
-	if (!walk_as_far_as_possible(work, body, walker, place, AtEdge::STEPS_OFF, headway, delta)) {
+	if (!is_over(walk_as_far_as_possible(work, body, walker, place, AtEdge::STEPS_OFF, headway, delta))) {
 		return;
 	}
 	auto &own = work.own();

@@ -134,7 +134,9 @@ static void go_to_cover(Work<TWTakeCoverAction> &work, double delta) {
 		return work.finish();
 	}
 	bool &is_in_cover = work.own().is_in_cover;
-	const Walk walk = Walker(work, body, delta).steer_to(Place::of(spot).at, speed_of(work), work->arrive_within);
+	const Walker walker(work, body, delta);
+	const Vector3 place = Place::of(spot).at;
+	const Walk walk = walker.steer_to(place, speed_of(work), walker.out_of_reach_by(place, work->arrive_within, spot));
 	if (walk == Walk::ENDS_SHORT && !is_in_cover && !can_get_to(work, body, spot)) {
 		// The way was closed, or the ground not yet there to tell.
 		return start(work);

@@ -159,7 +159,7 @@ static Variant pick_place(const Work<TWWanderAction> &work, Node *body, const Wa
 	for (int i = 0; i < most_picks; i++) {
 		place = TW_CALL(work, _somewhere, body, home);
 		if (holds_nothing(place) ||
-				(walker.distance_to(place) > work->arrive_within && !is_barred(work, walker, place))) {
+				(walker.out_of_reach_by(place, work->arrive_within) > 0 && !is_barred(work, walker, place))) {
 			break;
 		}
 	}
@@ -199,9 +199,11 @@ static void wander(Work<TWWanderAction> &work, double delta) {
 	const Variant place = own.place;
 	if (holds_nothing(place)) {
 		wait_for_next(work, body, walker, delta);
-	} else if (walk_as_far_as_possible(work, body, walker, place, AtEdge::STOPS, speed_of(work) / 4, delta)) {
-		const bool was_stopped = walker.distance_to(place) > work->arrive_within;
-		note_barrier(work, was_stopped ? std::optional(way_to(walker, place)) : std::nullopt);
+		return;
+	}
+	const Walk walk = walk_as_far_as_possible(work, body, walker, place, AtEdge::STOPS, speed_of(work) / 4, delta);
+	if (is_over(walk)) {
+		note_barrier(work, walk == Walk::IS_THERE ? std::nullopt : std::optional(way_to(walker, place)));
 		own.place = Variant();
 		own.waited = 0;
 		own.pause = work->pause_for + roll_up_to(work->random_extra_pause);

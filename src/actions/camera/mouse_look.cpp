@@ -1,6 +1,7 @@
 #include "looking.hpp"
 
 #include "kind/kind.hpp"
+#include "toolbox/motion/placing.hpp"
 #include "toolbox/nodes/signals.hpp"
 
 #include <godot_cpp/classes/node3d.hpp>
@@ -112,6 +113,7 @@ static void look(Work<TWMouseLookAction> &work, double delta) {
 	}
 	Node3D *head = work->head_path.is_empty() ? body : work.node<Node3D>(work->head_path);
 	if (!turn.is_zero_approx()) {
+		const Placing placing(body);
 		body->rotate_y(-Math::deg_to_rad(double(turn.x)));
 		if (head) {
 			Vector3 rotation = head->get_rotation();

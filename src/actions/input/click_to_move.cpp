@@ -5,6 +5,7 @@
 #include "toolbox/input/pointer.hpp"
 #include "toolbox/motion/arrival.hpp"
 #include "toolbox/motion/navigation_map.hpp"
+#include "toolbox/motion/walking.hpp"
 #include "toolbox/nodes/cameras.hpp"
 #include "toolbox/nodes/dimensions.hpp"
 
@@ -34,7 +35,7 @@ class TWClickToMoveAction : public TWMachineAction {
 		// Where it is told to go: to a place on the ground, or up to a thing.
 		Variant goal;
 		std::optional<HeldNode> target;
-		Encounter met;
+		Arrival arrival;
 		bool is_to_be_used = false;
 		bool follows_pointer = false;
 		// What it gave the variable last, and what that held as the state began.
@@ -142,27 +143,19 @@ static void take_back_way_found(const Walk &work, bool is_entering, bool is_clic
 	}
 }
 
-// How it gets there. In 3D up and down don't count.
-
-static Vector2 over_ground(const Vector2 &way) {
-	return way;
-}
-
-static Vector3 over_ground(const Vector3 &way) {
-	return Vector3(way.x, 0, way.z);
-}
+// How it gets there.
 
 template <typename Vector>
 static double walk_between(const Vector &from, const Vector &to) {
-	return over_ground(to - from).length();
+	return walked(to - from).length();
 }
 
-// How close it is, or was on the step that it has just made. A fast body would swing about a goal that is smaller than
+// How close it is, or was on the step that it has just made. A fast body would swing about a place that is smaller than
 // its steps.
 template <typename Vector>
 static double passed_at(const Vector &before, const Vector &here, const Vector &place) {
-	const Vector step = over_ground(here - before);
-	const real_t part = over_ground(place - before).dot(step) / MAX(step.length_squared(), real_t(CMP_EPSILON));
+	const Vector step = walked(here - before);
+	const real_t part = walked(place - before).dot(step) / MAX(step.length_squared(), real_t(CMP_EPSILON));
 	return walk_between(part > 0 && part < 1 ? before + (here - before) * part : here, place);
 }
 
@@ -205,7 +198,8 @@ static Plan<VectorOf<Body>> &plan_to_goal(const Walk &work, const Body &body, co
 // The next corner, or the goal itself without a path. None at the end of a path that stops short of the goal.
 template <typename Body>
 static std::optional<VectorOf<Body>> aim_on_the_way(
-		const Walk &work, const Body &body, const VectorOf<Body> &here, const VectorOf<Body> &goal) {
+		const Walk &work, const Body &body, const VectorOf<Body> &before, const VectorOf<Body> &goal) {
+	const VectorOf<Body> here = body.get_global_position();
 	auto &plan = plan_to_goal(work, body, goal);
 	const auto &path = plan.path;
 	const int64_t last = path.size() - 1;
@@ -218,10 +212,10 @@ static std::optional<VectorOf<Body>> aim_on_the_way(
 	const double stop_within = work->stop_within;
 	const double round_corners = MAX(stop_within, least);
 	const double at_the_end = is_flat<Body> ? round_corners : stop_within;
-	while (plan.next < last && walk_between(here, path[plan.next]) <= round_corners) {
+	while (plan.next < last && passed_at(before, here, path[plan.next]) <= round_corners) {
 		plan.next++;
 	}
-	if (plan.next == last && walk_between(here, path[last]) <= at_the_end &&
+	if (plan.next == last && passed_at(before, here, path[last]) <= at_the_end &&
 			walk_between(path[last], goal) > stop_within) {
 		return std::nullopt;
 	}
@@ -272,14 +266,16 @@ static void walk_on(const Walk &work, Body &body) {
 	}
 	const Vector goal = as_vector_of(body, place);
 	const double distance = passed_at(before, here, goal);
-	const bool is_there =
-			distance <= (target ? own.met.reach(&body, target, distance, work->reach) : work->stop_within);
-	const std::optional<Vector> aim = is_there ? std::nullopt : aim_on_the_way(work, body, here, goal);
+	const auto is_there = [&] {
+		const double near_enough = target ? work->reach : work->stop_within;
+		return own.arrival.out_of_reach_by(&body, target, distance, near_enough) <= 0;
+	};
+	const std::optional<Vector> aim = is_there() ? std::nullopt : aim_on_the_way(work, body, before, goal);
 	if (!aim) {
-		return arrive(work, Vector(), is_there || (target && own.met.look_ahead(&body, target, distance, work->reach)));
+		own.arrival.note_end_of_way();
+		return arrive(work, Vector(), is_there());
 	}
-	const Vector ahead = over_ground(*aim - here);
-	give_way(work, unit_along(ahead));
+	give_way(work, unit_along(walked(*aim - here)));
 }
 
 // On entering, a button that is down already counts as a click.

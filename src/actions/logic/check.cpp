@@ -72,6 +72,13 @@ void TWCheckAction::_warn_no_question(TWMachineBase *m, int32_t index) const {
 			m, index);
 }
 
+static void tell(const Work<TWCheckAction> &work, TWCheckAction::Memory &own, bool answer) {
+	if (work.is_to_be_told(own.last_answer, answer)) {
+		own.frames_awake = 0;
+		work.send(answer ? work->true_event : work->false_event);
+	}
+}
+
 // False when it has to be asked again later.
 static bool ask(Work<TWCheckAction> &work, TWCheckAction::Memory &own) {
 	if (own.asked != work->condition) {
@@ -90,17 +97,13 @@ static bool ask(Work<TWCheckAction> &work, TWCheckAction::Memory &own) {
 	if (condition->take_undecided()) {
 		return false;
 	}
-	if (!work.still_here() || !work.store(work->store_in, answer)) {
-		return true;
-	}
-	if (work.is_to_be_told(own.last_answer, answer)) {
-		own.frames_awake = 0;
-		work.send(answer ? work->true_event : work->false_event);
+	if (work.still_here() && work.store(work->store_in, answer)) {
+		tell(work, own, answer);
 	}
 	return true;
 }
 
-// The lane measures for thousands at once, and sends the two events by itself. It can do nothing else.
+// The lane measures for thousands at once. It can do nothing else.
 static const TWDistanceCondition *plain_distance_of(const TWCheckAction &check) {
 	if (check.get_update_interval() > 0 || check.reads_variables() || !is_empty(check.store_in)) {
 		return nullptr;
@@ -131,10 +134,13 @@ static void rest_in_lane(Work<TWCheckAction> &work, const TWDistanceCondition &d
 	if (TWFastLane *lane = TWFastLane::of(work.machine)) {
 		// The lane knows near and far. For a question that is turned round, far is a yes.
 		const bool inverted = distance.get_invert();
+		const Callable told =
+				work.later("Check: answer", [inverted](Work<TWCheckAction> &late, const LateArguments &near) {
+					tell(late, late.own(), bool(near[0]) != inverted);
+				});
 		const int32_t job = lane->add(work->wants_physics() || work.machine->ticks_in_physics(), work.machine, body,
 				fast_lane::DistanceCheck{ distance.to_node_path, 0, distance.group, real_t(distance.distance),
-						distance.ignore_height, inverted ? work->false_event : work->true_event,
-						inverted ? work->true_event : work->false_event, last != inverted });
+						distance.ignore_height, told, last != inverted });
 		work.machine->rest_in_lane(work.index, lane, job);
 	}
 }

@@ -1,5 +1,4 @@
 #include "kind/kind.hpp"
-#include "toolbox/motion/arrival.hpp"
 #include "toolbox/motion/guidance.hpp"
 #include "toolbox/motion/steering.hpp"
 
@@ -27,8 +26,6 @@ class TWNavigateToAction : public TWMachineAction {
 	StringName no_path_event;
 
 	struct Memory {
-		bool has_arrived = false;
-		Encounter met;
 		double seconds_unreachable = 0;
 		bool has_told_of_no_path = false;
 	};
@@ -144,8 +141,7 @@ static void walk(Work<TWNavigateToAction> &work, double delta) {
 		say_it_is_no_character(body);
 	}
 	const double speed = work.number(work->speed, work->speed_variable);
-	const double distance = walker.distance_to(goal);
-	const double out_of_reach_by = distance - own.met.reach(body, goal_node(work), distance, way.near_enough);
+	const double out_of_reach_by = walker.out_of_reach_by(goal, way.near_enough, goal_node(work));
 	const bool is_near = out_of_reach_by <= 0;
 	const bool has_ended = way.has_ended && (!way.is_reachable || holds_nothing(way.next));
 	const bool has_fallen_short = has_ended && !way.is_reachable && !is_near;
@@ -154,11 +150,11 @@ static void walk(Work<TWNavigateToAction> &work, double delta) {
 	}
 
 	const bool has_arrived = is_near || has_ended;
-	const bool has_just_arrived = has_just_come(own.has_arrived, has_arrived ? 0 : out_of_reach_by, speed, delta);
+	const bool has_just_arrived = walker.has_just_come(has_arrived ? 0 : out_of_reach_by, speed);
 	if (has_arrived || holds_nothing(way.next)) {
 		walker.stand_still();
 	} else {
-		walker.walk_toward(walker.clear_of_edges(agent, way.next, speed), speed, distance);
+		walker.walk_toward(walker.clear_of_edges(agent, way.next, speed), speed, walker.distance_to(goal));
 	}
 	if (has_arrived && (!has_just_arrived || work.send(work->arrived_event)) && work->finish_on_arrival) {
 		work.finish();

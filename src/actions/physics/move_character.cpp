@@ -47,7 +47,7 @@ class TWMoveCharacterAction : public TWMachineAction {
 
 	struct Memory {
 		bool has_arrived = false;
-		Encounter met;
+		Arrival arrival;
 	};
 
 	String summary_default() const override {
@@ -210,7 +210,7 @@ static VectorOf<Body> way_to_go(
 		const VectorOf<Body> there = as_vector_of(body, has_place ? work->toward_place : position_of(goal));
 		const VectorOf<Body> offset = walked(there - body.get_global_position(), falls);
 		r_left = offset.length();
-		r_arrived = r_left <= work.own().met.reach(&body, goal, r_left, work->stop_within);
+		r_arrived = work.own().arrival.out_of_reach_by(&body, goal, r_left, work->stop_within) <= 0;
 		return r_arrived ? VectorOf<Body>() : offset.normalized();
 	}
 	const Variant told = work.value(work->direction, work->direction_variable);

@@ -1,9 +1,9 @@
 #include "path_line.hpp"
+#include "placed_node.hpp"
 
 #include "base/node_paths.hpp"
 #include "kind/kind.hpp"
 #include "toolbox/motion/facing.hpp"
-#include "toolbox/motion/placing.hpp"
 #include "toolbox/nodes/claims.hpp"
 #include "toolbox/physics/changes.hpp"
 
@@ -103,9 +103,7 @@ static Transform as_it_lies(Variant &lay, const Node *node, Node *path, const Tr
 
 static void follow(Work<TWFollowPathAction> &work, double delta) {
 	Node *node = work.node(work->node_path);
-	if (work.machine->ticks_in_physics()) {
-		TWMachineBase::core_smooth_moved_in_physics(node);
-	}
+	keep_in_step(work, node);
 	const PathLine line(work->path_path.is_empty() ? nullptr : work.node(work->path_path));
 	if (!node || !line.is_drawn()) {
 		return TW_GIVE_UP(work, _warn_follow, node ? NO_LINE : NO_NODE, node, line.path);
@@ -117,11 +115,10 @@ static void follow(Work<TWFollowPathAction> &work, double delta) {
 		const Placing placing(node);
 		const NudgesOff bare(node);
 		const auto to_world = as_it_lies(own.lay, node, line.path, line_now);
-		const auto place = to_world.xform(curve.sample_baked(float(own.along), true));
 		const auto before = mover.get_global_position();
-		mover.set_global_position(place);
+		step_by(mover, to_world.xform(curve.sample_baked(float(own.along), true)) - before);
 		if (work->turn_to_face) {
-			face_along(mover, place - before);
+			face_along(mover, mover.get_global_position() - before);
 		}
 	});
 	if (!could) {

@@ -75,6 +75,7 @@ void glide_on(const Work<T> &work, double delta, bool smooth) {
 	if (!has_a_place(node) || glide.goal.get_type() == Variant::NIL) {
 		return work.finish();
 	}
+	keep_in_step(work, node);
 	time += delta;
 	if (!(work->duration > 0) || work.is_over(time, work->duration)) {
 		glide.apply(node, glide.goal);

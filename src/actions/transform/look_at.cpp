@@ -150,6 +150,7 @@ static void look(Work<TWLookAtAction> &work, double delta) {
 		}
 		return;
 	}
+	keep_in_step(work, node);
 	const bool flat = is_2d(node);
 	Node3D *solid = flat ? nullptr : Object::cast_to<Node3D>(node);
 	Vector3 way = way_to_face(work, node, flat);

@@ -1,5 +1,7 @@
 #pragma once
 
+#include "kind/work.hpp"
+#include "machine/slot_frames.hpp"
 #include "toolbox/motion/placing.hpp"
 
 namespace godot {
@@ -24,6 +26,14 @@ bool keeps_its_size(const Node *node);
 
 // A number or a vector that a node can be given. One that isn't would leave it nowhere, for good.
 bool is_finite_value(const Variant &value);
+// For whatever goes on and on with a node.
+template <typename T>
+void keep_in_step(const Work<T> &work, const Node *node) {
+	if (pushes_others(node)) {
+		update_in_physics(*work.machine, work.index);
+	}
+}
+
 // A Vector2 or a Vector3, as the node takes it.
 Variant as_vector_for(const Node *node, const Variant &value);
 // The same, with a single number for every direction.

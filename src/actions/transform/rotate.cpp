@@ -102,7 +102,7 @@ static void start(Work<TWRotateAction> &work) {
 	if (work->needs_every_tick_default() || rate.get_type() == Variant::NIL) {
 		return;
 	}
-	const Ref<Tween> tween = tween_for(work.machine, work.machine, Pace());
+	const Ref<Tween> tween = tween_for(work.machine, pushes_others(node) ? node : work.machine, Pace());
 	if (tween.is_valid()) {
 		tween->set_loops()->tween_method(turner_of(node, rate), 0.0, 1.0, 1);
 		// A round has to take its second also when the node is gone, or the engine goes round for ever in one frame.
@@ -115,6 +115,7 @@ static void turn(Work<TWRotateAction> &work, double delta) {
 	Node *node = work.node(work->node_path);
 	const Variant rate = has_a_place(node) ? rate_for(*work, node) : Variant();
 	if (rate.get_type() != Variant::NIL) {
+		keep_in_step(work, node);
 		turn_for(node, rate, delta, work.own());
 	}
 }

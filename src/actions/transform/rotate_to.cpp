@@ -54,7 +54,7 @@ static Glide::Put put_for(const Node *node, bool relative) {
 // To the angles as they are typed in, not yet from anywhere.
 static Glide turn_of(const TWRotateToAction &action, const Node *node, bool relative) {
 	Glide turn;
-	turn.minds_physics = false;
+	turn.minds_physics = pushes_others(node);
 	turn.put = put_for(node, relative);
 	if (is_2d(node)) {
 		turn.property = TW_NAME("rotation_degrees");
@@ -94,6 +94,7 @@ static Variant nearest_to(const Variant &from, const Variant &goal) {
 }
 
 static void hold(Work<TWRotateToAction> &work, Node *node) {
+	keep_in_step(work, node);
 	const Glide turn = turn_of(*work, node, false);
 	if (is_finite_value(turn.goal)) {
 		turn.apply(node, turn.goal);

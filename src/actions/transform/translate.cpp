@@ -61,11 +61,8 @@ static void move(Work<TWTranslateAction> &work, N &node, double delta) {
 	} else if (Character *character = Object::cast_to<Character>(&node)) {
 		character->set_velocity(velocity);
 		work.machine->move_character(character, false, 0, delta);
-	} else if (velocity != VectorOf<N>()) {
-		const Placing placing(&node);
-		const NudgesOff bare(&node);
-		TWMachineBase::core_smooth_moved_in_physics(&node);
-		node.set_global_position(node.get_global_position() + velocity * real_t(delta));
+	} else {
+		step_by(node, velocity * real_t(delta));
 	}
 }
 

@@ -4,41 +4,85 @@
 #include "ledge.hpp"
 #include "walking.hpp"
 
-#include "toolbox/nodes/find_node.hpp"
+#include "base/nodes.hpp"
+#include "toolbox/physics/casting.hpp"
 
 using namespace godot;
 
-// A goal may be a part of what stands there, or hold it.
-static bool is_goal(Object *met, Node *goal) {
-	Node *node = Object::cast_to<Node>(met);
-	return node &&
-			(is_or_holds(goal, node) || node == first_above<PhysicsBody2D>(goal) ||
-					node == first_above<PhysicsBody3D>(goal));
+// All walls of a room may be one body, and the way out a marker in it: then it depends on which of them was met.
+template <typename Body, typename Met>
+static bool is_shape_near(const Body &body, const Met &met, const VectorOf<Body> &place, double within) {
+	auto *space = Casting<Body>::space_of(body);
+	if (!space || !place.is_finite()) {
+		return false;
+	}
+	constexpr double least = 0.01;
+	Ref<typename Casting<Body>::Ball> around;
+	around.instantiate();
+	around->set_radius(real_t(MAX(within, least)));
+	Ref<typename Casting<Body>::ShapeQuery> query;
+	query.instantiate();
+	query->set_shape(around);
+	query->set_transform(decltype(query->get_transform())().translated(place));
+	const TypedArray<Dictionary> shapes = space->intersect_shape(query, 256);
+	for (int64_t i = 0; i < shapes.size(); i++) {
+		const Dictionary shape = shapes[i];
+		if (shape[TW_NAME("rid")] == Variant(met.get_collider_rid()) &&
+				shape[TW_NAME("shape")] == Variant(met.get_collider_shape_index())) {
+			return true;
+		}
+	}
+	return false;
 }
 
-double Encounter::reach(Node *p_body, Node *p_goal, double p_distance, double p_told) {
+// The goal itself, or what holds it or is a part of it, where that is as near to it as one has to come.
+template <typename Body, typename Met>
+static bool is_goal(const Body &body, const Met &met, Node *goal, double within) {
+	Node *node = Object::cast_to<Node>(met.get_collider());
+	return node == goal ||
+			(node && (is_or_holds(node, goal) || is_or_holds(goal, node)) &&
+					is_shape_near(body, met, as_vector_of(body, position_of(goal)), within));
+}
+
+template <typename Body>
+static bool runs_into(Body &body, Node *goal, double within) {
+	for (int32_t i = 0; body.is_on_wall() && i < body.get_slide_collision_count(); i++) {
+		const auto met = body.get_slide_collision(i);
+		if (!is_floor_to(body, met->get_normal()) && is_goal(body, **met, goal, within)) {
+			return true;
+		}
+	}
+	return false;
+}
+
+double Arrival::out_of_reach_by(Node *p_body, Node *p_goal, double p_distance, double p_within) {
+	double out_of_reach_by = p_distance - p_within;
 	const uint64_t id = p_goal ? uint64_t(p_goal->get_instance_id()) : 0;
-	if (goal != id) {
-		goal = id;
-		met_at = 0;
+	has_met = has_met && goal == id;
+	goal = id;
+	if (out_of_reach_by <= 0 || !p_goal) {
+		return out_of_reach_by;
 	}
 	with_character(p_body, [&](auto &body) {
-		for (int32_t i = 0; p_goal && body.is_on_wall() && i < body.get_slide_collision_count(); i++) {
-			if (is_goal(body.get_slide_collision(i)->get_collider(), p_goal)) {
-				met_at = p_distance;
-			}
+		if (!has_met && !runs_into(body, p_goal, p_within)) {
+			return;
+		}
+		constexpr double touches = is_flat<std::decay_t<decltype(body)>> ? 1 : 0.05;
+		constexpr double a_step = 16 * touches;
+		const double near_enough = MAX(p_within, touches);
+		const auto way = walked(as_vector_of(body, position_of(p_goal)) - body.get_global_position());
+		const auto met = met_ahead(body, way.limit_length(real_t(near_enough + a_step)));
+		has_met = met.is_valid() && is_goal(body, **met, p_goal, p_within);
+		if (has_met) {
+			out_of_reach_by = met->get_travel().length() - near_enough;
 		}
 	});
-	return MAX(p_told, met_at);
+	return out_of_reach_by;
 }
 
-bool Encounter::look_ahead(Node *p_body, Node *p_goal, double p_distance, double p_told) {
-	bool is_met = false;
-	with_character(p_body, [&](auto &body) {
-		const auto way = walked(as_vector_of(body, position_of(p_goal)) - body.get_global_position());
-		const auto met = met_ahead(body, way.limit_length(real_t(p_told)));
-		is_met = met.is_valid() && is_goal(met->get_collider(), p_goal);
-	});
-	met_at = is_met ? p_distance : met_at;
-	return is_met;
+bool Arrival::is_news(double p_out_of_reach_by, double p_speed, double p_delta) {
+	constexpr double seconds = 0.1;
+	const double leeway = is_there ? Math::abs(p_speed) * MAX(seconds, 2 * p_delta) : 0;
+	const bool was_there = std::exchange(is_there, p_out_of_reach_by <= leeway);
+	return is_there && !was_there;
 }

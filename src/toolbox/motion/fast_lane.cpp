@@ -1,17 +1,16 @@
 #include "fast_lane.hpp"
 
-#include "arrival.hpp"
+#include "placing.hpp"
+#include "steering.hpp"
+#include "walking.hpp"
+
 #include "base/addon_scripts.hpp"
 #include "base/dice.hpp"
-#include "base/name.hpp"
 #include "base/node_paths.hpp"
-#include "base/places.hpp"
 #include "base/values.hpp"
 #include "machine/game_clock.hpp"
 #include "machine/machine.hpp"
-#include "steering.hpp"
 #include "toolbox/nodes/groups.hpp"
-#include "walking.hpp"
 
 #include <godot_cpp/core/math.hpp>
 
@@ -25,19 +24,34 @@ TWFastLane *TWFastLane::of(TWMachineBase *p_machine) {
 
 // Jobs and their numbers.
 
+// Scripts name events in place of something to call. Who was reached goes with it.
+static Callable told_by_event(
+		Object *p_machine, const StringName &p_event, const StringName &p_otherwise = StringName()) {
+	const auto send = [=](Object *machine, const LateArguments &news) {
+		const Variant what = news[0];
+		const StringName &event = what.booleanize() ? p_event : p_otherwise;
+		if (!is_empty(event)) {
+			what.get_type() == Variant::BOOL ? machine->call(TW_NAME("send_event"), event)
+											 : machine->call(TW_NAME("send_event"), event, what);
+		}
+	};
+	return p_machine ? late_call(p_machine, "Fast lane: event", send) : Callable();
+}
+
 int32_t TWFastLane::add_distance_check(bool p_physics, Object *p_machine, Node *p_body, const StringName &p_group,
 		Node *p_to_node, double p_distance, bool p_ignore_height, const StringName &p_true_event,
 		const StringName &p_false_event, int32_t p_last) {
 	const uint64_t to_node = p_to_node ? uint64_t(p_to_node->get_instance_id()) : 0;
 	return add(p_physics, p_machine, p_body,
-			DistanceCheck{ NodePath(), to_node, p_group, real_t(p_distance), p_ignore_height, p_true_event,
-					p_false_event, p_last });
+			DistanceCheck{ NodePath(), to_node, p_group, real_t(p_distance), p_ignore_height,
+					told_by_event(p_machine, p_true_event, p_false_event), p_last });
 }
 
 int32_t TWFastLane::add_chase(bool p_physics, Object *p_machine, Node *p_body, const StringName &p_target_variable,
 		double p_speed, double p_stop_within, const StringName &p_reached_event, bool p_there) {
-	return add(
-			p_physics, p_machine, p_body, Chase{ p_target_variable, p_speed, p_stop_within, p_reached_event, p_there });
+	return add(p_physics, p_machine, p_body,
+			Chase{ p_target_variable, p_speed, p_stop_within, told_by_event(p_machine, p_reached_event),
+					Arrival(p_there) });
 }
 
 int32_t TWFastLane::add_wander(bool p_physics, Object *p_machine, Node *p_body, const Variant &p_home, double p_radius,
@@ -140,7 +154,7 @@ void TWFastLane::work(Job &p_job, double p_delta) {
 		}
 		return;
 	}
-	const Turn turn = { owner, machine, body, place_of(body), p_delta };
+	const Turn turn = { machine, body, place_of(body), p_delta };
 	if ((!machine || goes_on(machine)) && turn.here.kind != Place::NOWHERE) {
 		std::visit([&](auto &own) { go_on(own, turn); }, p_job.work);
 	}
@@ -150,83 +164,59 @@ void TWFastLane::work(Job &p_job, double p_delta) {
 
 void TWFastLane::go_on(DistanceCheck &p_check, const Turn &p_turn) {
 	const bool near = is_near(p_check, p_turn);
-	if (p_check.last == int32_t(near)) {
-		return;
-	}
-	p_check.last = near;
-	const StringName event = near ? p_check.near_event : p_check.far_event;
-	if (!is_empty(event)) {
-		p_turn.owner->call(TW_NAME("send_event"), event);
+	if (std::exchange(p_check.last, int32_t(near)) != int32_t(near)) {
+		Callable(p_check.told).call(near);
 	}
 }
 
 bool TWFastLane::is_near(const DistanceCheck &p_check, const Turn &p_turn) {
 	const Place &here = p_turn.here;
-	const auto reaches = [&](const Vector3 &at) {
-		Vector3 way = at - here.at;
-		if (p_check.ignores_height && !here.is_flat()) {
-			way.y = 0;
-		}
-		return way.length() <= p_check.distance;
+	const auto reaches = [&](const Place &there) {
+		return there.is_flat() == here.is_flat() && measured(here, there, p_check.ignores_height) <= p_check.distance;
 	};
 	const bool has_path = !p_check.to_path.is_empty();
 	if (!has_path && p_check.to_node == 0) {
-		for (const Member &member : members_of(p_check.group, here.is_flat())) {
-			if (reaches(member.at) && member.node != uint64_t(p_turn.body->get_instance_id())) {
+		for (const Member &member : members_of(p_check.group)) {
+			if (reaches(member.place) && member.node != uint64_t(p_turn.body->get_instance_id())) {
 				return true;
 			}
 		}
 		return false;
 	}
-	const Node *machine = p_turn.machine ? p_turn.machine : Object::cast_to<Node>(p_turn.owner);
-	Object *other = has_path && machine ? node_at(machine, p_check.to_path) : ObjectDB::get_instance(p_check.to_node);
-	const Place there = place_of(other);
-	return there.kind != Place::NOWHERE && there.is_flat() == here.is_flat() && reaches(there.at);
+	return reaches(
+			place_of(has_path ? node_at(p_turn.machine, p_check.to_path) : ObjectDB::get_instance(p_check.to_node)));
 }
 
-const LocalVector<TWFastLane::Member> &TWFastLane::members_of(const StringName &p_group, bool p_in_2d) {
+const LocalVector<TWFastLane::Member> &TWFastLane::members_of(const StringName &p_group) {
 	Group &group = groups[p_group];
 	const uint64_t this_pass = frames[false].passes + frames[true].passes + 1;
 	if (group.gathered_in != this_pass) {
 		group.gathered_in = this_pass;
-		group.in_2d.clear();
-		group.in_3d.clear();
+		group.members.clear();
 		each_in_group(get_tree(), p_group, [&](Node *node) {
-			const Place place = place_of(node);
-			if (place.kind != Place::NOWHERE) {
-				(place.is_flat() ? group.in_2d : group.in_3d).push_back({ node->get_instance_id(), place.at });
-			}
+			group.members.push_back({ node->get_instance_id(), place_of(node) });
 		});
 	}
-	return p_in_2d ? group.in_2d : group.in_3d;
+	return group.members;
 }
 
 // Walks. In 3D they are level.
 
-static void step(Node *p_body, const Place &p_from, const Vector3 &p_way, double p_step) {
-	if (!is_carried(p_body)) {
-		set_position_of(p_body, p_from.at + p_way.limit_length(real_t(p_step)));
-	}
+static void step(Node *p_body, const Vector3 &p_way, double p_step) {
+	with_2d_or_3d<Node2D, Node3D>(
+			p_body, [&](auto &body) { step_by(body, in_world_of(body, p_way.limit_length(real_t(p_step)))); });
 }
 
 void TWFastLane::go_on(Chase &p_chase, const Turn &p_turn) {
-	const Place &here = p_turn.here;
 	const Variant *held = p_turn.machine ? p_turn.machine->find_value(p_chase.target_variable) : nullptr;
 	Object *target = held ? object_in(*held) : nullptr;
 	const Place there = place_of(target);
-	if (there.kind == Place::NOWHERE) {
-		p_chase.is_there = false;
-		return;
-	}
-	const Vector3 way = way_to_walk(here, there.at);
-	const double out_of_reach_by = way.length() - p_chase.stop_within;
-	const bool was_there = p_chase.is_there;
-	p_chase.is_there = has_come(was_there, out_of_reach_by, p_chase.speed, p_turn.delta);
-	if (out_of_reach_by > 0) {
-		step(p_turn.body, here, way, p_chase.speed * p_turn.delta);
-	} else if (!was_there && !is_empty(p_chase.reached_event)) {
-		const StringName event = p_chase.reached_event;
-		p_turn.owner->call(TW_NAME("send_event"), event, target);
+	const Vector3 way = way_to_walk(p_turn.here, there.at);
+	const double out_of_reach_by = there.kind == Place::NOWHERE ? Math::INF : way.length() - p_chase.stop_within;
+	if (p_chase.arrival.is_news(out_of_reach_by, p_chase.speed, p_turn.delta)) {
+		Callable(p_chase.told).call(target);
+	} else if (out_of_reach_by > 0 && there.kind != Place::NOWHERE) {
+		step(p_turn.body, way, p_chase.speed * p_turn.delta);
 	}
 }
 
@@ -251,7 +241,7 @@ void TWFastLane::go_on(Wander &p_wander, const Turn &p_turn) {
 		p_wander.waited = 0;
 		p_wander.pause = p_wander.pause_for + roll_up_to(p_wander.extra_pause);
 	} else {
-		step(p_turn.body, here, way_to_walk(here, p_wander.place), p_wander.speed * p_turn.delta);
+		step(p_turn.body, way_to_walk(here, p_wander.place), p_wander.speed * p_turn.delta);
 	}
 }
 

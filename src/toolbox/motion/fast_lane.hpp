@@ -1,5 +1,7 @@
 #pragma once
 
+#include "arrival.hpp"
+
 #include "base/name.hpp"
 #include "base/places.hpp"
 #include "machine/machine_base.hpp"
@@ -11,7 +13,7 @@
 
 namespace godot {
 
-// The jobs that a lane can do.
+// The jobs that a lane can do. Whoever hands one over is called when there is something to tell.
 namespace fast_lane {
 
 struct DistanceCheck {
@@ -21,16 +23,17 @@ struct DistanceCheck {
 	StringName group;
 	real_t distance = 0;
 	bool ignores_height = false;
-	StringName near_event;
-	StringName far_event;
+	// With whether somebody is near.
+	Callable told;
 	int32_t last = -1;
 };
 struct Chase {
 	StringName target_variable;
 	double speed = 0;
 	double stop_within = 0;
-	StringName reached_event;
-	bool is_there = false;
+	// With who was reached.
+	Callable told;
+	Arrival arrival;
 };
 struct Wander {
 	Vector3 home;
@@ -60,7 +63,7 @@ struct Job {
 	bool in_physics = false;
 	// A job begins with the pass after the one it was added in.
 	uint64_t added_in = 0;
-	// Who gets the events. Scripts may give any object for the machine.
+	// Scripts may give any object for the machine.
 	uint64_t owner = 0;
 	MachineHandle machine;
 	// 0 for the node that the machine works on, which may become another.
@@ -115,8 +118,7 @@ private:
 
 	// What a job has to do with in one frame.
 	struct Turn {
-		Object *owner;
-		// Null for an owner that is none.
+		// Null where something else has that place.
 		TWMachineBase *machine;
 		Node *body;
 		Place here;
@@ -125,13 +127,12 @@ private:
 
 	struct Member {
 		uint64_t node;
-		Vector3 at;
+		Place place;
 	};
 	// Gathered once a pass for all who ask.
 	struct Group {
 		uint64_t gathered_in = 0;
-		LocalVector<Member> in_2d;
-		LocalVector<Member> in_3d;
+		LocalVector<Member> members;
 	};
 
 	struct Frames {
@@ -155,7 +156,7 @@ private:
 	void go_on(Wander &p_wander, const Turn &p_turn);
 
 	bool is_near(const DistanceCheck &p_check, const Turn &p_turn);
-	const LocalVector<Member> &members_of(const StringName &p_group, bool p_in_2d);
+	const LocalVector<Member> &members_of(const StringName &p_group);
 };
 
 } // namespace godot

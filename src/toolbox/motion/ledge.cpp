@@ -7,8 +7,6 @@
 
 #include <godot_cpp/core/math.hpp>
 
-#include <cmath>
-
 using namespace godot;
 
 // It looks half a metre ahead. The ground there may have risen or sunk by so much.
@@ -57,11 +55,7 @@ static bool ledge_ahead(CharacterBody3D &body, const Vector3 &place) {
 template <class Body>
 static bool wall_ahead(Body &body, const VectorOf<Body> &way) {
 	const auto met = met_ahead(body, way);
-	if (met.is_null() || Object::cast_to<Body>(met->get_collider())) {
-		return false;
-	}
-	const bool has_floors = body.get_motion_mode() == Body::MOTION_MODE_GROUNDED;
-	return !has_floors || met->get_normal().dot(body.get_up_direction()) < std::cos(body.get_floor_max_angle());
+	return met.is_valid() && !Object::cast_to<Body>(met->get_collider()) && !is_floor_to(body, met->get_normal());
 }
 
 bool godot::is_at_wall(Node *body, const Variant &on_the_way_to) {

@@ -5,6 +5,8 @@
 #include <godot_cpp/classes/kinematic_collision2d.hpp>
 #include <godot_cpp/classes/kinematic_collision3d.hpp>
 
+#include <cmath>
+
 namespace godot {
 
 // A character that stands on a floor would step off its edge on the way to a place. A slope that it can walk, up or
@@ -12,6 +14,13 @@ namespace godot {
 bool is_at_ledge(Node *body, const Variant &on_the_way_to);
 // There is a wall between a character and a place. Others who walk are none.
 bool is_at_wall(Node *body, const Variant &on_the_way_to);
+
+// Whether a surface is ground to a character. One that floats has none.
+template <typename Body>
+bool is_floor_to(const Body &body, const VectorOf<Body> &normal) {
+	return body.get_motion_mode() == Body::MOTION_MODE_GROUNDED &&
+			normal.dot(body.get_up_direction()) >= std::cos(body.get_floor_max_angle());
+}
 
 // What a character would meet first on a straight way. Null when it is free.
 template <typename Body>

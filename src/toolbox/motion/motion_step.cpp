@@ -5,6 +5,7 @@
 #include "body.hpp"
 #include "facing.hpp"
 #include "known_body.hpp"
+#include "ledge.hpp"
 #include "walking.hpp"
 
 #include "base/carried.hpp"
@@ -138,13 +139,11 @@ void make_velocity_ready(Body &body, bool falls, double gravity, double delta, d
 // What the surfaces that the body has just met leave of a velocity.
 template <class Body>
 VectorOf<Body> held_back(Body &body, VectorOf<Body> velocity) {
-	const VectorOf<Body> up = body.get_up_direction();
-	const bool has_floors = body.get_motion_mode() == Body::MOTION_MODE_GROUNDED;
 	for (int32_t i = 0; i < body.get_slide_collision_count(); i++) {
 		VectorOf<Body> normal = body.get_slide_collision(i)->get_normal();
 		// Walking up a slope costs no speed.
-		if (has_floors && normal.dot(up) >= std::cos(body.get_floor_max_angle())) {
-			normal = up;
+		if (is_floor_to(body, normal)) {
+			normal = body.get_up_direction();
 		}
 		velocity -= normal * MIN(velocity.dot(normal), 0);
 	}

@@ -1,9 +1,10 @@
 #include "placing.hpp"
 
 #include "toolbox/nodes/claims.hpp"
-#include "toolbox/nodes/dimensions.hpp"
+#include "toolbox/physics/rigid_bodies.hpp"
 
 #include "base/beside.hpp"
+#include "base/carried.hpp"
 #include "base/name.hpp"
 #include "base/physics_frame.hpp"
 #include "machine/game_clock.hpp"
@@ -11,7 +12,6 @@
 
 #include <godot_cpp/classes/animatable_body2d.hpp>
 #include <godot_cpp/classes/animatable_body3d.hpp>
-#include <godot_cpp/classes/rigid_body2d.hpp>
 #include <godot_cpp/core/math.hpp>
 
 using namespace godot;
@@ -34,11 +34,37 @@ auto &journey_of(const Body &platform) {
 	return journeys.of(&platform);
 }
 
+template <typename Body>
+void catch_up_with_physics(Body &body) {
+	if (!body.is_inside_tree() || body.is_freeze_enabled()) {
+		return;
+	}
+	// What others have just written comes first.
+	body.force_update_transform();
+	const auto seen = body.get_global_transform();
+	const auto *state = direct_state_of(body);
+	if (state && state->get_transform() != seen) {
+		body.set_global_transform(state->get_transform());
+	}
+}
+
+template <typename N>
+void step(N &node, const VectorOf<N> &way) {
+	if (way == VectorOf<N>() || is_carried(&node)) {
+		return;
+	}
+	const Placing placing(&node);
+	const NudgesOff bare(&node);
+	if (is_physics_frame()) {
+		TWMachineBase::core_smooth_moved_in_physics(&node);
+	}
+	node.set_global_position(node.get_global_position() + finite_or_zero(way));
+}
+
 } // namespace
 
 Placing::Placing(Object *p_node) {
-	if (const RigidBody2D *body = as_class<RigidBody2D>(p_node)) {
-		(void)body->get_global_position();
+	if (with_rigid_body(p_node, [](auto &body) { catch_up_with_physics(body); })) {
 		return;
 	}
 	with_2d_or_3d<AnimatableBody2D, AnimatableBody3D>(p_node, [this](auto &body) {
@@ -74,6 +100,18 @@ Placing::~Placing() {
 		journey.goal = goal;
 		journey.done_in = physics_frame() + !is_physics_frame();
 	});
+}
+
+void godot::step_by(Node2D &node, const Vector2 &way) {
+	step(node, way);
+}
+
+void godot::step_by(Node3D &node, const Vector3 &way) {
+	step(node, way);
+}
+
+bool godot::pushes_others(const Object *node) {
+	return as_class<AnimatableBody2D>(node) || as_class<AnimatableBody3D>(node);
 }
 
 Variant godot::worked_out(const Variant &left, Variant::Operator how, const Variant &right) {

@@ -1,6 +1,7 @@
 #pragma once
 
-#include <godot_cpp/classes/node.hpp>
+#include <godot_cpp/classes/node2d.hpp>
+#include <godot_cpp/classes/node3d.hpp>
 
 namespace godot {
 
@@ -9,8 +10,8 @@ namespace godot {
 // As long as it lives, a body reads and takes its place like any other node, in as many steps as it needs:
 //     const Placing placing(node);
 //     node->set_global_position(node->get_global_position() + way);
-// By itself a moving RigidBody2D ignores a write unless its place was read since the last physics step. An
-// AnimatableBody reads as it was until the next step, so that every write undoes those before it.
+// By itself a rigid body reads as it was before the last physics step, and a write would take it back there; in 2D it
+// may even be ignored. An AnimatableBody reads as it was until the next step, so that every write undoes those before.
 class Placing {
 public:
 	// Any object, or none.
@@ -23,6 +24,14 @@ private:
 	// 0 unless it is an AnimatableBody that waits for the physics.
 	uint64_t platform = 0;
 };
+
+// One step of whatever isn't moved by a velocity. Somebody may be carrying it, and then it stays in his hand.
+void step_by(Node2D &node, const Vector2 &way);
+void step_by(Node3D &node, const Vector3 &way);
+
+// An AnimatableBody pushes others as hard as it moves from one physics frame to the next, and so is moved in those
+// only.
+bool pushes_others(const Object *node);
 
 // Of two numbers, two vectors of a kind, or a vector and a number.
 Variant worked_out(const Variant &left, Variant::Operator how, const Variant &right);

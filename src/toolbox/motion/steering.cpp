@@ -50,9 +50,9 @@ Vector3 godot::place_to_stroll_to(const Vector3 &home, double radius, bool in_2d
 	return home + direction * real_t(UtilityFunctions::randf_range(0, radius));
 }
 
-Walker::Walker(TWMachineBase *p_machine, KnownMap &p_known_map, Node *p_body, bool p_falls, bool p_turns,
-		double p_turn_speed, double p_delta) :
-		machine(p_machine), known_map(p_known_map), falls(p_falls), turns(p_turns), delta(p_delta) {
+Walker::Walker(TWMachineBase *p_machine, KnownMap &p_known_map, Arrival &p_arrival, Node *p_body, bool p_falls,
+		bool p_turns, double p_turn_speed, double p_delta) :
+		machine(p_machine), known_map(p_known_map), arrival(p_arrival), falls(p_falls), turns(p_turns), delta(p_delta) {
 	if (p_body && p_body->is_inside_tree() && !is_carried(p_body)) {
 		flat = Object::cast_to<Node2D>(p_body);
 		solid = flat ? nullptr : Object::cast_to<Node3D>(p_body);
@@ -82,7 +82,7 @@ double Walker::distance_to(const Vector3 &p_place) const {
 	return body() ? way_to(p_place, goes_sideways()).length() : Math::INF;
 }
 
-Walk Walker::steer_to(const Vector3 &p_place, double p_speed, double p_stop_within, AtEdge p_at_edge) const {
+Walk Walker::steer_to(const Vector3 &p_place, double p_speed, double p_out_of_reach_by, AtEdge p_at_edge) const {
 	const double distance = distance_to(p_place);
 	const auto stand = [this](Walk walk) {
 		stand_still();
@@ -91,7 +91,7 @@ Walk Walker::steer_to(const Vector3 &p_place, double p_speed, double p_stop_with
 	if (!Math::is_finite(distance)) {
 		return stand(Walk::WAITS);
 	}
-	if (distance <= p_stop_within) {
+	if (p_out_of_reach_by <= 0) {
 		return stand(Walk::IS_THERE);
 	}
 	Vector3 next = p_place;
@@ -110,6 +110,7 @@ Walk Walker::steer_to(const Vector3 &p_place, double p_speed, double p_stop_with
 			next = clear_of_edges(agent, way.next, p_speed);
 			left = MIN(distance, distance_to(next));
 		} else if (way.has_ended) {
+			arrival.note_end_of_way();
 			return stand(Walk::ENDS_SHORT);
 		} else {
 			agent = nullptr;
@@ -142,8 +143,7 @@ void Walker::walk_toward(const Vector3 &p_point, double p_speed, double p_distan
 		if (character) {
 			set_walked_velocity(static_cast<CharacterOf<N> &>(node), direction * speed, goes_sideways());
 		} else {
-			TWMachineBase::core_smooth_moved_in_physics(&node);
-			node.set_global_position(node.get_global_position() + finite_or_zero(direction * speed * real_t(delta)));
+			step_by(node, direction * speed * real_t(delta));
 		}
 		if (goes_sideways()) {
 			mark_side_on(&node);

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "arrival.hpp"
 #include "body.hpp"
 #include "navigation_map.hpp"
 
@@ -16,6 +17,8 @@ enum class Walk {
 	IS_THERE,
 	// It stands where its way ends, short of the place.
 	ENDS_SHORT,
+	// Something has held it up for a while. See walk_as_far_as_possible().
+	IS_HELD_UP,
 };
 
 enum class AtEdge { STEPS_OFF, STOPS };
@@ -25,7 +28,9 @@ enum class AtEdge { STEPS_OFF, STOPS };
 // A character body is given a velocity and slides, any other 2D or 3D node is put where it goes, and the rest, like all
 // that is outside the tree, stay where they are. In 3D the way is level. A 2D character that falls is seen from the
 // side, and only goes left and right.
-//     if (Walker(work, body, delta).steer_to(Place::of(target).at, speed, work->stop_within) == Walk::IS_THERE) { ... }
+//     const Walker walker(work, body, delta);
+//     const double out_of_reach_by = walker.out_of_reach_by(place, work->stop_within, target);
+//     if (walker.steer_to(place, speed, out_of_reach_by) == Walk::IS_THERE) { ... }
 //
 // It is made for each frame, and must not be used after an event.
 class Walker {
@@ -33,14 +38,21 @@ public:
 	// For every action with the settings `falls`, `turn_to_face` and `turn_speed`.
 	template <typename T>
 	Walker(const Work<T> &work, Node *p_body, double p_delta) :
-			Walker(work.machine, work.template remembered<KnownMap>(), p_body, action_falls(work, p_body),
-					work->turn_to_face, work->turn_speed, p_delta) {}
+			Walker(work.machine, work.template remembered<KnownMap>(), work.template remembered<Arrival>(), p_body,
+					action_falls(work, p_body), work->turn_to_face, work->turn_speed, p_delta) {}
 
 	bool is_character() const { return character; }
 	bool is_in_2d() const { return flat; }
 	bool goes_sideways() const { return flat && character && falls; }
 	// As far as it has to walk.
 	double distance_to(const Vector3 &p_place) const;
+	// And how far that is too far. See Arrival.
+	double out_of_reach_by(const Vector3 &p_place, double p_within, Node *p_goal = nullptr) const {
+		return arrival.out_of_reach_by(body(), p_goal, distance_to(p_place), p_within);
+	}
+	bool has_just_come(double p_out_of_reach_by, double p_speed) const {
+		return arrival.is_news(p_out_of_reach_by, p_speed, delta);
+	}
 	// Level and 1 long, or zero.
 	Vector3 direction_to(const Vector3 &p_place) const { return unit_along(way_to(p_place, false)); }
 
@@ -48,8 +60,8 @@ public:
 
 	// Along the path of its navigation agent, which leads round pits, and straight where there is no agent or no ground
 	// for it. Only on a straight way may it come to an edge.
-	Walk steer_to(
-			const Vector3 &p_place, double p_speed, double p_stop_within, AtEdge p_at_edge = AtEdge::STEPS_OFF) const;
+	Walk steer_to(const Vector3 &p_place, double p_speed, double p_out_of_reach_by,
+			AtEdge p_at_edge = AtEdge::STEPS_OFF) const;
 	// Straight toward a point on its way, and no further than the distance that is left.
 	void walk_toward(const Vector3 &p_point, double p_speed, double p_distance_left) const;
 	// It still falls.
@@ -69,6 +81,7 @@ public:
 private:
 	MachineHandle machine;
 	KnownMap &known_map;
+	Arrival &arrival;
 	// One of the two, or neither for what can't be moved, and for whom somebody carries.
 	Node2D *flat = nullptr;
 	Node3D *solid = nullptr;
@@ -80,8 +93,8 @@ private:
 	// Nowhere until somebody asks, and once it has moved.
 	mutable Place here;
 
-	Walker(TWMachineBase *p_machine, KnownMap &p_known_map, Node *p_body, bool p_falls, bool p_turns,
-			double p_turn_speed, double p_delta);
+	Walker(TWMachineBase *p_machine, KnownMap &p_known_map, Arrival &p_arrival, Node *p_body, bool p_falls,
+			bool p_turns, double p_turn_speed, double p_delta);
 	Node *body() const { return flat ? static_cast<Node *>(flat) : solid; }
 	// Level.
 	Vector3 way_to(const Vector3 &p_place, bool p_sideways) const;

@@ -40,6 +40,15 @@ inline Vector3 way_to_walk(const Place &from, const Vector3 &to, bool sideways =
 	return from.is_flat() ? Vector3(way.x, sideways ? 0 : way.y, 0) : walked(way, sideways);
 }
 
+// How far somebody is, for whom it matters who is near. What is on the screen is near nobody.
+inline real_t measured(const Place &from, const Place &to, bool ignore_height) {
+	if (to.kind != Place::IN_2D && to.kind != Place::IN_3D) {
+		return real_t(Math::INF);
+	}
+	const bool is_level = ignore_height && from.kind == Place::IN_3D && to.kind == Place::IN_3D;
+	return real_t(is_level ? walked(to.at - from.at).length() : from.distance_to(to));
+}
+
 template <typename Body>
 void set_walked_velocity(Body &body, const VectorOf<Body> &velocity, bool sideways) {
 	const VectorOf<Body> own = finite_or_zero(body.get_velocity());

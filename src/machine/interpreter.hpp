@@ -348,12 +348,20 @@ struct Interpreter {
 	Dictionary &early_values();
 	VariableTable::Rules rules_of(const StringName &p_name);
 	VariableTable::Rules rules_of(const StringName &p_name, VariableTable::Variable *p_variable) const;
+	const Variant &value_in(const StringName &p_name, VariableTable::Variable &r_variable);
 	bool write_in_place(const StringName &p_name, const Variant &p_value);
 	bool holds(const StringName &p_name, const Variant &p_value) const;
-	enum Watchers { TELL_WATCHERS, SKIP_WATCHERS };
 	void write(const StringName &p_name, const Variant &p_value, Watchers p_watchers = TELL_WATCHERS);
 	void write_and_share(const StringName &p_name, const Variant &p_value, Watchers p_watchers = TELL_WATCHERS);
+	void take_up_dependents(const StringName &p_name);
 	void limit_dependents(const StringName &p_name, bool p_has_changed);
+	void share_values();
+	void stop_sharing();
+	void follow(const StringName &p_name);
+	void follow_watched(const Run &p_run);
+	bool follows(const StringName &p_name);
+	// A global variable has been written.
+	void hear_of(const StringName &p_name, Watchers p_watchers = TELL_WATCHERS);
 	void note_values_changed();
 	// Runs with a greater serial are not told.
 	void tell_watchers(const StringName &p_name, int64_t p_newest = INT64_MAX);

@@ -4,6 +4,7 @@
 #include "base/name.hpp"
 #include "base/values.hpp"
 #include "design/walk.hpp"
+#include "global_value.hpp"
 #include "machine.hpp"
 
 #include <godot_cpp/classes/engine.hpp>
@@ -12,6 +13,7 @@
 #include <godot_cpp/variant/callable_method_pointer.hpp>
 
 using namespace godot;
+using namespace godot::running;
 
 EventBoard godot::global_variables;
 
@@ -29,6 +31,7 @@ SceneRegistry &SceneRegistry::get() {
 static void let_go_of_global_values() {
 	SceneRegistry &registry = SceneRegistry::get();
 	registry.global_values.clear();
+	GlobalValue::let_go_of_all();
 	registry.scene_start_values.clear();
 }
 
@@ -49,14 +52,7 @@ SceneRegistry::~SceneRegistry() {
 }
 
 void SceneRegistry::share(const StringName &p_name, const Variant &p_value, const TWMachineBase *p_writer) {
-	Variant &held = global_values[p_name];
-	held = as_variable_takes(held.get_type(), p_value);
-	global_variables.broadcast<TWMachineBase>(p_name, [&](TWMachineBase *machine) {
-		if (machine != p_writer) {
-			// One that was told before may have answered with a newer value.
-			machine->_write(p_name, global_values.get(p_name, p_value));
-		}
-	});
+	GlobalValue::of(p_name).write(p_name, p_value);
 }
 
 void SceneRegistry::forget_transitions(bool p_waits_for_another) {
@@ -116,13 +112,11 @@ void TWMachine::_register_globals(const Array &p_states) {
 	} else {
 		events.listen(events_heard_in(p_states), shares_from->global_events);
 	}
-	shared_variables.listen(shares_from->global_variables);
 	rules_have_changed();
 }
 
 void TWMachine::_forget_globals() {
 	_core_forget_globals();
-	shared_variables.forget();
 	shares_from.reset();
 	rules_have_changed();
 }

@@ -177,6 +177,7 @@ void Interpreter::make_run(
 	(p_outer ? p_outer->inner[p_region] : root) = run;
 	visits_are_stale = true;
 	watching_runs += !run->actions->watchers.is_empty();
+	follow_watched(*run);
 	r_made.push_back(run);
 
 	for (uint32_t i = 0, regions = p_state->region_count(); i < regions; i++) {

@@ -22,13 +22,25 @@ void VariableTable::Names::add(const StringName &p_name) {
 	}
 }
 
+void VariableTable::Variable::share(GlobalValue &p_global) {
+	global = &p_global;
+	own_since_write = global->writes;
+	if (is_just(value, global->value)) {
+		// Nor does it hold on to a list, which could then only be written as a copy.
+		own_since_write--;
+		value = Variant();
+	} else {
+		global->is_everybodys = false;
+	}
+}
+
 void VariableTable::write(const StringName &p_name, const Variant &p_value) {
 	if (Variable *variable = find(p_name)) {
 		variable->write(p_value);
 		return;
 	}
 	// First the value: it may be that of another variable, which moves as the list grows.
-	variables.push_back({ p_value, std::nullopt });
+	variables.push_back(Variable(p_value));
 	add_name(p_name);
 }
 
@@ -59,7 +71,7 @@ void VariableTable::fill(const Dictionary &p_values) {
 	const std::shared_ptr<Names> known = all_names().find(fingerprint);
 	for (int64_t i = 0; i < filled.size(); i++) {
 		if (known) {
-			variables.push_back({ p_values[filled[i]], std::nullopt });
+			variables.push_back(Variable(p_values[filled[i]]));
 		} else {
 			write(filled[i], p_values[filled[i]]);
 		}

@@ -3,6 +3,7 @@
 #include "base/few_list.hpp"
 #include "base/name.hpp"
 #include "base/shared_by_key.hpp"
+#include "global_value.hpp"
 
 #include <godot_cpp/variant/dictionary.hpp>
 #include <godot_cpp/variant/variant.hpp>
@@ -15,15 +16,20 @@ namespace godot {
 
 namespace running {
 
+// 1 and 1.0 are not the same.
+inline bool is_just(const Variant &p_held, const Variant &p_value) {
+	return p_held.get_type() == p_value.get_type() && p_held == p_value;
+}
+
 // The variables of one machine. What they hold lies in a row; where each lies is the same for all machines that have
 // the same variables, as those of a design do, so these share one table of names.
 class VariableTable {
 public:
 	// What has to be seen to when a variable is written.
 	struct Rules {
-		bool is_limited;
-		bool limits_others;
-		bool is_shared;
+		bool is_limited : 1;
+		bool limits_others : 1;
+		bool is_shared : 1;
 		// As it was declared. NIL for a variable that has the type of what it holds.
 		uint8_t type;
 
@@ -31,10 +37,21 @@ public:
 	};
 	struct Variable {
 		Variant value;
-		// Looked up at its first write.
+		// Null for one that the machine shares with nobody. Else `value` only counts until that is written again.
+		GlobalValue *global = nullptr;
+		uint32_t own_since_write = 0;
+		// Looked up when they are first needed.
 		std::optional<Rules> rules;
 
+		Variable() = default;
+		explicit Variable(const Variant &p_value) : value(p_value) {}
+		bool has_own_value() const { return !global || own_since_write == global->writes; }
+		void share(GlobalValue &p_global);
 		void write(const Variant &p_value) {
+			if (global) {
+				own_since_write = global->writes;
+				global->is_everybodys = false;
+			}
 			// Numbers and the like: the processor would wait for what it has just written to trade places.
 			if (value.get_type() < Variant::OBJECT) {
 				value = p_value;

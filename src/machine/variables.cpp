@@ -11,7 +11,7 @@ using namespace godot;
 using namespace godot::running;
 
 // A write, in order: the value is made what the variable takes, stored, told to the actions that watch the variable,
-// and what it limits in turn is limited again. set_value() also gives it to the other machines that share the variable.
+// and what it limits in turn is limited again. Then it is told to the other machines that follow a global variable.
 
 // Two variables may be each other's limits, and an action may write what it watches.
 static const uint32_t most_limits_in_a_row = 8;
@@ -32,8 +32,24 @@ const Variant *TWMachineBase::find_value(const StringName &variable_name) const 
 		const Dictionary &values = interpreter->early_values();
 		return values.has(variable_name) ? &values[variable_name] : nullptr;
 	}
-	const VariableTable::Variable *variable = interpreter->values.find(variable_name);
-	return variable ? &variable->value : nullptr;
+	VariableTable::Variable *variable = interpreter->values.find(variable_name);
+	return variable ? &interpreter->value_in(variable_name, *variable) : nullptr;
+}
+
+// Of a global variable each machine has what its own limits and type make of the common value.
+const Variant &Interpreter::value_in(const StringName &p_name, VariableTable::Variable &r_variable) {
+	if (r_variable.has_own_value()) {
+		return r_variable.value;
+	}
+	const GlobalValue &global = *r_variable.global;
+	const VariableTable::Rules rules = rules_of(p_name, &r_variable);
+	if (!rules.is_limited && (rules.type == Variant::NIL || rules.type == global.value.get_type())) {
+		return global.value;
+	}
+	// First, as two variables may be each other's limits.
+	r_variable.own_since_write = global.writes;
+	r_variable.value = machine->_within_limits(p_name, global.value);
+	return r_variable.value;
 }
 
 Variant TWMachineBase::get_value(const StringName &variable_name, const Variant &fallback) const {
@@ -80,7 +96,9 @@ VariableTable::Rules Interpreter::rules_of(const StringName &p_name, VariableTab
 }
 
 void TWMachineBase::rules_have_changed() {
+	interpreter->stop_sharing();
 	interpreter->values.each([](const StringName &, VariableTable::Variable &variable) { variable.rules.reset(); });
+	interpreter->share_values();
 }
 
 // Limits.
@@ -122,6 +140,16 @@ Variant TWMachineBase::_within_limits(const StringName &variable_name, const Var
 	return Math::is_equal_approx(number, double(value)) ? value : Variant(number);
 }
 
+// Before the variable is written: a global value that lies within the old limit and not within the new one changes for
+// all machines.
+void Interpreter::take_up_dependents(const StringName &p_name) {
+	if (rules_of(p_name).limits_others) {
+		for (const Variant &dependent : Array(machine->limits_from->limited_by[p_name])) {
+			machine->find_value(dependent);
+		}
+	}
+}
+
 void Interpreter::limit_dependents(const StringName &p_name, bool p_has_changed) {
 	if (!machine || !rules_of(p_name).limits_others || limit_depth == most_limits_in_a_row) {
 		return;
@@ -151,11 +179,6 @@ static StringName own_name(const StringName &p_name) {
 	return p_name;
 }
 
-// 1 and 1.0 are not the same.
-static bool is_just(const Variant &p_held, const Variant &p_value) {
-	return p_held.get_type() == p_value.get_type() && p_held == p_value;
-}
-
 void TWMachineBase::set_value(const StringName &variable_name, const Variant &value) {
 	AtWork work(*interpreter);
 	if (work->write_in_place(variable_name, value)) {
@@ -169,7 +192,7 @@ void TWMachineBase::_write(const StringName &variable_name, const Variant &value
 }
 
 void TWMachineBase::_share(const StringName &variable_name, const Variant &value) {
-	SceneRegistry::get().share(variable_name, value, this);
+	SceneRegistry::get().share(variable_name, value);
 }
 
 // False, with nothing done, for a variable that is new or whose change concerns other variables or machines.
@@ -199,6 +222,7 @@ bool Interpreter::write_in_place(const StringName &p_name, const Variant &p_valu
 void Interpreter::write(const StringName &p_name, const Variant &p_value, Watchers p_watchers) {
 	const bool is_watched = p_watchers == TELL_WATCHERS && machine->_core_watches(p_name);
 	const bool has_changed = (is_watched || rules_of(p_name).limits_others) && !holds(p_name, p_value);
+	take_up_dependents(p_name);
 	if (has_value_table) {
 		values.write(p_name, p_value);
 	} else {
@@ -222,18 +246,16 @@ void Interpreter::tell_of_write(const StringName &p_name) {
 	}
 }
 
-// The other machines apply their own limits and tell their own watchers.
 void Interpreter::write_and_share(const StringName &p_name, const Variant &p_value, Watchers p_watchers) {
 	if (!rules_of(p_name).is_shared) {
 		write(p_name, p_value, p_watchers);
 		return;
 	}
-	// This machine's watchers may write the variable again, or start the machine anew with the global values. So the
-	// global value is set before they are told, and the others get what it is afterwards.
-	SceneRegistry &registry = SceneRegistry::get();
-	registry.global_values[p_name] = p_value;
-	write(p_name, p_value, p_watchers);
-	registry.share(p_name, registry.global_values.get(p_name, p_value), machine);
+	if (!has_value_table) {
+		early_values()[p_name] = p_value;
+	}
+	note_values_changed();
+	GlobalValue::of(p_name).write(p_name, p_value, this, p_watchers);
 }
 
 bool Interpreter::holds(const StringName &p_name, const Variant &p_value) const {
@@ -244,11 +266,12 @@ bool Interpreter::holds(const StringName &p_name, const Variant &p_value) const 
 bool TWMachineBase::_core_store_value(const StringName &variable_name, const Variant &value) {
 	AtWork work(*interpreter);
 	const bool changed = !work->holds(variable_name, value);
-	work->write_and_share(variable_name, value, Interpreter::SKIP_WATCHERS);
+	work->write_and_share(variable_name, value, SKIP_WATCHERS);
 	return changed;
 }
 
 void TWMachineBase::_core_reset_values(const Dictionary &values) {
+	interpreter->stop_sharing();
 	interpreter->has_value_table = false;
 	interpreter->values.clear();
 	interpreter->values_before_begin = values;
@@ -265,8 +288,10 @@ void TWMachineBase::_core_write_again() {
 
 void Interpreter::fill_values(const Dictionary &p_values) {
 	written_before_begin.clear();
+	stop_sharing();
 	values.fill(p_values);
 	has_value_table = true;
+	share_values();
 }
 
 bool TWMachineBase::_core_has_value_table() const {
@@ -275,10 +300,63 @@ bool TWMachineBase::_core_has_value_table() const {
 
 Dictionary TWMachineBase::_core_values_snapshot() const {
 	TypedDictionary<StringName, Variant> snapshot;
-	interpreter->values.each(
-			[&](const StringName &name, const VariableTable::Variable &variable) { snapshot[name] = variable.value; });
+	interpreter->values.each([&](const StringName &name, VariableTable::Variable &variable) {
+		snapshot[name] = interpreter->value_in(name, variable);
+	});
 	snapshot.make_read_only();
 	return snapshot;
+}
+
+// Global variables.
+
+void Interpreter::share_values() {
+	if (!has_value_table || !machine->shares_from) {
+		return;
+	}
+	for (const StringName &name : machine->shares_from->global_variables) {
+		if (VariableTable::Variable *variable = values.find(name)) {
+			variable->share(GlobalValue::of(name));
+			if (rules_of(name, variable).limits_others) {
+				follow(name);
+			}
+		}
+	}
+	each_run(root, [&](Run &run) { follow_watched(run); });
+}
+
+void Interpreter::stop_sharing() {
+	values.each([&](const StringName &name, VariableTable::Variable &variable) {
+		if (variable.global) {
+			variable.global->followers.erase(machine->id());
+			const Variant last = value_in(name, variable);
+			variable.global = nullptr;
+			variable.value = last;
+		}
+	});
+}
+
+void Interpreter::follow(const StringName &p_name) {
+	const VariableTable::Variable *variable = values.find(p_name);
+	if (variable && variable->global) {
+		variable->global->followers.insert(machine->id(), this);
+	}
+}
+
+void Interpreter::follow_watched(const Run &p_run) {
+	for (const KeyValue<StringName, LocalVector<uint32_t>> &watched : p_run.actions->watchers) {
+		follow(watched.key);
+	}
+}
+
+bool Interpreter::follows(const StringName &p_name) {
+	return machine->_core_watches(p_name) || rules_of(p_name).limits_others;
+}
+
+void Interpreter::hear_of(const StringName &p_name, Watchers p_watchers) {
+	if (p_watchers == TELL_WATCHERS && machine->_core_watches(p_name)) {
+		tell_of_write(p_name);
+	}
+	limit_dependents(p_name, true);
 }
 
 // The editor's report.

@@ -215,6 +215,72 @@ TEST("Machines agree on a shared value that one of them answers with another") {
 	}
 }
 
+TEST("Whoever is told of a global value finds it in every machine, for as long as he follows it") {
+	const Ref<Resource> is_ten =
+			test::resource("TWVariableCondition", { { "variable_name", "score" }, { "value", 10 } });
+	const Ref<Resource> check =
+			test::resource("TWCheckAction", { { "condition", is_ten }, { "true_event", "full" }, { "run_mode", 1 } });
+	const Ref<Resource> design = test::design(
+			Array::make(test::state("Away", { { "go", "Counting" } }),
+					test::state("Counting", { { "full", "Away" } }, { { "actions", Array::make(check) } })),
+			{ { "variables", Array::make(test::variable("score", 0, { { "is_global", true } })) } });
+	Node *writer = test::in_tree(counter("Writer", 0));
+	Node *watcher = test::in_tree(test::machine(design));
+	Node *limited = test::in_tree(counter("Limited", 0, { { "never_above", "8" } }));
+	Node *fraction = test::in_tree(counter("Fraction", 0.0));
+	Array heard;
+	watcher->connect("state_changed", test::callable([&](const Array &) {
+		heard.push_back(test::state_of(watcher));
+		for (Node *machine : { writer, limited, fraction }) {
+			heard.push_back(test::value_in(machine, "score"));
+		}
+		return Variant();
+	}));
+
+	writer->call("set_value", "score", 10);
+	CHECK_EQ(heard, Array());
+	writer->call("set_value", "score", 0);
+	watcher->call("send_event", "go");
+	heard.clear();
+	writer->call("set_value", "score", 10);
+	CHECK_EQ(heard, Array::make("Away", 10, 8, 10.0));
+	CHECK_EQ(test::value_in(fraction, "score").get_type(), Variant::FLOAT);
+}
+
+TEST("A machine that is asked early still starts with the global value of that moment") {
+	Node *first = test::in_tree(counter("First", 1));
+	Node *scene = test::node("Node", "Scene");
+	Node *late = counter("Late", 0);
+	scene->add_child(late);
+	late->connect("tree_entered", test::callable([&](const Array &) {
+		CHECK_EQ(test::value_in(late, "score"), Variant(1));
+		first->call("set_value", "score", 5);
+		return Variant();
+	}));
+	test::in_tree(scene);
+	CHECK_EQ(test::value_in(late, "score"), Variant(5));
+}
+
+TEST("A global list that grows leaves those alone who took it before") {
+	const Ref<Resource> append = test::resource("TWArrayAction", { { "list_variable", "census" }, { "item", 7 } });
+	const Ref<Resource> design = test::design(
+			Array::make(test::state("Waits", { { "count", "Tells" } }),
+					test::state("Tells", { { "count", "Tells" } }, { { "actions", Array::make(append) } })),
+			{ { "variables", Array::make(test::variable("census", Array(), { { "is_global", true } })) } });
+	Node *first = test::in_tree(test::machine(design));
+	Node *second = test::in_tree(test::machine(design));
+	Array taken;
+	for (int i = 0; i < 60; i++) {
+		(i % 2 ? first : second)->call("send_event", "count");
+		if (i == 54) {
+			taken = test::value_in(first, "census");
+		}
+	}
+	CHECK_EQ(taken.size(), 55);
+	CHECK_EQ(Array(test::value_in(first, "census")).size(), 60);
+	CHECK_EQ(ask("TWMachine", "global_value", "census"), test::value_in(second, "census"));
+}
+
 TEST("Global values are put back to what they were when the scene began") {
 	ask("TWMachine", "set_global_value", "score", 4);
 	ask("TWMachine", "set_global_value", "bag", Array::make("key"));

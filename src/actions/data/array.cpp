@@ -2,6 +2,7 @@
 
 #include "base/lists.hpp"
 #include "kind/kind.hpp"
+#include "machine/global_value.hpp"
 #include "toolbox/variables/shared.hpp"
 
 #include <godot_cpp/classes/script.hpp>
@@ -222,8 +223,10 @@ static void resize(const Work<TWArrayAction> &work, Array &list) {
 static void take_place_of_held(const Work<TWArrayAction> &work, const Variant &list) {
 	// So many are copied sooner than this is found out.
 	constexpr int64_t few = 50;
-	if (list_in(list).size() > few && !work.machine->_core_watches(work->list_variable) &&
-			!shares(work.machine, work->list_variable)) {
+	const StringName &name = work->list_variable;
+	const bool is_followed =
+			shares(work.machine, name) ? GlobalValue::of(name).is_followed() : work.machine->_core_watches(name);
+	if (list_in(list).size() > few && !is_followed) {
 		work.store(work->list_variable, list);
 	}
 }

@@ -1,6 +1,7 @@
 #include "kind/kind.hpp"
 #include "toolbox/nodes/add_child.hpp"
 #include "toolbox/nodes/marks.hpp"
+#include "toolbox/variables/shared.hpp"
 
 using namespace godot;
 
@@ -20,6 +21,8 @@ class TWRunTemplateAction : public TWMachineAction {
 
 	struct Memory {
 		HeldNode inner;
+		// Those that both machines know as global are common to them anyway.
+		TypedArray<StringName> shared;
 		// The shared variables as both machines know them.
 		Dictionary handed;
 		bool is_done = false;
@@ -45,7 +48,12 @@ class TWRunTemplateAction : public TWMachineAction {
 
 static void hand_over(const Work<TWRunTemplateAction> &work, TWMachine *inner) {
 	Dictionary given = inner->get_handed_values();
+	const Array inner_variables = work->design->get_variables();
 	for (const Variant &name : Array(work->shared_variables)) {
+		if (shares(work.machine, name) && TWMachine::_is_global_in(inner_variables, name)) {
+			continue;
+		}
+		work.own().shared.push_back(name);
 		if (work.has_variable(name)) {
 			given[name] = own_copy(work.variable(name));
 			work.own().handed[name] = own_copy(work.variable(name));
@@ -74,7 +82,7 @@ static bool take_back(Work<TWRunTemplateAction> &work, bool is_done) {
 	work.own().is_done = is_done;
 	inner->have_parts_give_back();
 	Dictionary handed = work.own().handed;
-	const Array names = work->shared_variables;
+	const Array names = work.own().shared;
 	Dictionary changed;
 	for (const Variant &name : names) {
 		if (!held.get() || !inner->has_value(name)) {

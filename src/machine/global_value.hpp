@@ -1,0 +1,49 @@
+#pragma once
+
+#include <godot_cpp/templates/hash_map.hpp>
+#include <godot_cpp/variant/string_name.hpp>
+#include <godot_cpp/variant/variant.hpp>
+
+namespace godot {
+
+namespace running {
+
+struct Interpreter;
+
+// Some writes are told to the actions that watch the variable by whoever has written it.
+enum Watchers { TELL_WATCHERS, SKIP_WATCHERS };
+
+} // namespace running
+
+// What a global variable holds, once for all machines. Whoever reads the variable looks here, so a write takes as long
+// for a thousand machines as for one; only those who follow the variable are told of it.
+class GlobalValue {
+public:
+	// Stays where it is.
+	static GlobalValue &of(const StringName &p_name);
+	static void let_go_of_all();
+
+	// Tells the followers, the writer first.
+	void write(const StringName &p_name, const Variant &p_value, running::Interpreter *p_writer = nullptr,
+			running::Watchers p_watchers = running::TELL_WATCHERS);
+	bool is_followed() const { return !followers.is_empty(); }
+
+	Variant value;
+	uint32_t writes = 0;
+	// False while some machine has a value of its own, which it keeps until the next write.
+	bool is_everybodys = true;
+
+	// Those with actions that watch the variable, or with other variables that it limits, by the machine's id. One that
+	// follows it no longer is left out as soon as that shows.
+	HashMap<uint64_t, running::Interpreter *> followers;
+	// To the editor, at the end of the frame.
+	bool is_to_be_reported = false;
+
+private:
+	// Counts the values that the followers were told of.
+	uint32_t news = 0;
+
+	void tell(const StringName &p_name, running::Interpreter *p_writer, running::Watchers p_watchers);
+};
+
+} // namespace godot

@@ -44,7 +44,7 @@ static bool holds(Question<TWInputCondition> &question) {
 		return question.own().has_come(machine, input) && use_release_once(machine, input);
 	}
 	const bool is_pressed = input_just_pressed(machine, input);
-	if (question->remembers() && (is_pressed || pressed_lately(input, question->remembered_for))) {
+	if (question->remembers() && (is_pressed || pressed_lately(machine, input, question->remembered_for))) {
 		take_press(input);
 		if (!is_pressed) {
 			machine->use_press(input);

@@ -37,6 +37,18 @@ bool godot::goes_on(const TWMachineBase *machine) {
 	return !machine->is_paused() && (!machine->is_inside_tree() || machine->can_process());
 }
 
+Moment Moment::now() {
+	const Engine *engine = Engine::get_singleton();
+	return { int64_t(engine->get_process_frames()),
+		int64_t(engine->get_physics_frames()) + !engine->is_in_physics_frame() };
+}
+
+bool Moment::is_now() const {
+	const Engine *engine = Engine::get_singleton();
+	return engine->is_in_physics_frame() ? step == int64_t(engine->get_physics_frames())
+										 : frame == int64_t(engine->get_process_frames());
+}
+
 namespace {
 
 struct Seconds {

@@ -28,6 +28,31 @@ inline bool is_time_over(double p_passed, double p_seconds) {
 	return p_passed >= p_seconds - rounding_of_time;
 }
 
+// The machine that runs the design of which this one works through a part, or itself. They go on and stand still
+// together.
+TWMachineBase *whole_around(TWMachineBase *machine);
+
+// What comes from outside, as a press of the player's does, comes between two frames. It is heard in the next process
+// frame and in the next physics step.
+struct Moment {
+	// None yet.
+	int64_t frame = -1;
+	int64_t step = -1;
+
+	static Moment now();
+	// Whether what came then is heard in the frame that asks.
+	bool is_now() const;
+};
+
+// The last time that a machine stood still: paused with the game or by itself, or switched off.
+struct Standstill {
+	Moment since;
+	Moment until;
+
+	bool covers(const Moment &moment) const { return moment.frame > since.frame && moment.frame <= until.frame; }
+};
+const Standstill &last_standstill(const TWMachineBase *machine);
+
 // Counts seconds of a clock from now on.
 class Stopwatch {
 public:

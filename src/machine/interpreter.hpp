@@ -220,6 +220,7 @@ struct Interpreter {
 		int32_t slot;
 	};
 	LocalVector<EndedSlot> ended_meanwhile;
+	Standstill last_standstill;
 
 	struct Press {
 		uint64_t frame;
@@ -229,6 +230,7 @@ struct Interpreter {
 
 	explicit Interpreter(TWMachineBase *p_machine) : machine(p_machine) {}
 	~Interpreter();
+	static const Interpreter &of(const TWMachineBase *p_machine) { return *p_machine->interpreter; }
 
 	// lifecycle.cpp
 	void begin(const Array &p_design, const Dictionary &p_values);
@@ -240,6 +242,7 @@ struct Interpreter {
 	void catch_up();
 	void note_stop(bool p_is_stopped);
 	void end_stop();
+	void note_standstill(bool p_begins) { (p_begins ? last_standstill.since : last_standstill.until) = Moment::now(); }
 	void step_once();
 	void settle();
 	// Those that were made after the run with this serial.

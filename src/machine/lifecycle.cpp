@@ -119,6 +119,7 @@ void Interpreter::set_paused(bool p_on) {
 		return;
 	}
 	paused = p_on;
+	note_standstill(p_on);
 	visits_are_stale = true;
 	each_run(root, [&](Run &run) { run.each_tween([&](Tween *tween) { p_on ? tween->pause() : tween->play(); }); });
 	each_part([&](TWMachineBase *part) { part->set_paused(p_on); });
@@ -247,6 +248,17 @@ void TWMachineBase::have_parts_give_back() {
 
 bool TWMachineBase::is_part() const {
 	return interpreter->whole.get();
+}
+
+TWMachineBase *godot::whole_around(TWMachineBase *machine) {
+	while (TWMachineBase *whole = Interpreter::of(machine).whole.get()) {
+		machine = whole;
+	}
+	return machine;
+}
+
+const Standstill &godot::last_standstill(const TWMachineBase *machine) {
+	return Interpreter::of(machine).last_standstill;
 }
 
 void Interpreter::share_process_mode() {

@@ -55,6 +55,7 @@ void TWMachineBase::_notification(int what) {
 		case NOTIFICATION_PAUSED:
 		case NOTIFICATION_UNPAUSED:
 			interpreter->note_stop(what == NOTIFICATION_PAUSED);
+			interpreter->note_standstill(what == NOTIFICATION_PAUSED);
 			break;
 		case NOTIFICATION_ENABLED:
 		case NOTIFICATION_DISABLED:

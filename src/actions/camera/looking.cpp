@@ -10,24 +10,22 @@
 
 using namespace godot;
 
-static bool is_captured() {
-	return Input::get_singleton()->get_mouse_mode() == Input::MOUSE_MODE_CAPTURED;
+// Where the mouse mode of the game waits until its pause is over; else null.
+static int64_t *mode_after_pause(const SceneTree *tree) {
+	int64_t &mode = Pause::get().mouse_mode_before;
+	return tree->is_paused() && mode != Pause::no_mouse_mode ? &mode : nullptr;
 }
 
-// The mouse mode while the game runs. In a pause it waits there until that is over.
-static int64_t mode_in_play() {
-	const int64_t after_pause = Pause::get().mouse_mode_before;
-	return after_pause == Pause::no_mouse_mode
-			? whole_part(value_underneath(Input::get_singleton(), TW_NAME("mouse_mode")))
-			: after_pause;
+static int64_t mode_in_play(const SceneTree *tree) {
+	const int64_t *waiting = mode_after_pause(tree);
+	return waiting ? *waiting : whole_part(value_underneath(Input::get_singleton(), TW_NAME("mouse_mode")));
 }
 
-static void set_mode_in_play(int64_t mode) {
-	int64_t &after_pause = Pause::get().mouse_mode_before;
-	if (after_pause == Pause::no_mouse_mode) {
-		change_for_good(Input::get_singleton(), TW_NAME("mouse_mode"), mode);
+static void set_mode_in_play(const SceneTree *tree, int64_t mode) {
+	if (int64_t *waiting = mode_after_pause(tree)) {
+		*waiting = mode;
 	} else {
-		after_pause = mode;
+		change_for_good(Input::get_singleton(), TW_NAME("mouse_mode"), mode);
 	}
 }
 
@@ -43,9 +41,9 @@ void godot::take_mouse(SceneTree *tree, bool &has_mouse) {
 	has_mouse = true;
 	const bool is_first = holders++ == 0;
 	if (is_first) {
-		mode_before = mode_in_play();
+		mode_before = mode_in_play(tree);
 	}
-	set_mode_in_play(Input::MOUSE_MODE_CAPTURED);
+	set_mode_in_play(tree, Input::MOUSE_MODE_CAPTURED);
 	if (is_first) {
 		addon::mouse.call(TW_NAME("hold_for_looking"), tree, true);
 	}
@@ -57,14 +55,9 @@ void godot::let_mouse_go(SceneTree *tree, bool &has_mouse) {
 	}
 	addon::mouse.call(TW_NAME("hold_for_looking"), tree, false);
 	// Whoever has changed the mode meanwhile wants it so.
-	if (mode_in_play() == Input::MOUSE_MODE_CAPTURED) {
-		set_mode_in_play(mode_before);
+	if (mode_in_play(tree) == Input::MOUSE_MODE_CAPTURED) {
+		set_mode_in_play(tree, mode_before);
 	}
-}
-
-bool godot::is_mouse_freed() {
-	const Object *script = is_captured() ? nullptr : addon::mouse.loaded();
-	return script && as_truth(script->get(TW_NAME("_freed_by_escape")));
 }
 
 Vector2 godot::right_stick() {

@@ -12,8 +12,6 @@ namespace godot {
 // whether it has the mouse.
 void take_mouse(SceneTree *tree, bool &has_mouse);
 void let_mouse_go(SceneTree *tree, bool &has_mouse);
-// The player has taken a captured mouse back with Esc.
-bool is_mouse_freed();
 
 // Up to 1 long.
 Vector2 right_stick();

@@ -58,7 +58,10 @@ class TWClickToMoveAction : public TWMachineAction {
 		return vformat("%s = the way to where %s is clicked%s", store_in, button, more);
 	}
 	bool wants_physics_default() const override { return physics_runs_apart(); }
-	TypedArray<StringName> optional_names_default() const override { return Array::make(); }
+	TypedArray<StringName> optional_names_default() const override {
+		return Array::make(
+				TW_NAME("store_target_in"), TW_NAME("in_reach_event"), TW_NAME("arrived_event"), TW_NAME("used_event"));
+	}
 
 	TW_BOUND(static bool, _over_the_screen, TWMachineBase *m) {
 		return m && as_truth(NativeHelperEntry::call(TW_NAME("pointer_over_ui"), Array::make(m->get_viewport())));

@@ -1,6 +1,7 @@
 #include "base/lasting.hpp"
 #include "base/node_paths.hpp"
 #include "kind/kind.hpp"
+#include "toolbox/input/fingers.hpp"
 #include "toolbox/input/input.hpp"
 #include "toolbox/input/pointer.hpp"
 #include "toolbox/nodes/claims.hpp"
@@ -33,6 +34,8 @@ class TWDragAction : public TWMachineAction {
 		double height = 0;
 		Vector3 offset;
 		Claim frozen;
+		// That carries it, if any does.
+		std::optional<Grip> grip;
 	};
 
 	String summary_default() const override { return vformat("Drag with %s", input_action); }
@@ -56,7 +59,14 @@ static bool has_shape_or_picture(const Node *node) {
 			Object::cast_to<Sprite2D>(node) || Object::cast_to<AnimatedSprite2D>(node);
 }
 
+static const StringName &left_button() {
+	return TW_NAME("Mouse: Left Button");
+}
+
 static void check_settings(Work<TWDragAction> &work) {
+	track_fingers(work.tree());
+	// The first press is heard of one that is known.
+	input_action_for(left_button());
 	Node *node = work.node(work->node_path);
 	if (!node && !work->is_typed_in("node_path")) {
 		return; // Such as whatever lies under the mouse, once there is something.
@@ -70,19 +80,33 @@ static void check_settings(Work<TWDragAction> &work) {
 	}
 }
 
+static Variant ground_under(const Camera3D *camera, const Vector2 &point, double height) {
+	const Vector3 from = camera->project_ray_origin(point);
+	const Vector3 way = camera->project_ray_normal(point);
+	const double far = (height - from.y) / way.y;
+	return far > 0 && Math::is_finite(far) ? Variant(from + way * real_t(far)) : Variant();
+}
+
 // On the node's own canvas, which may be a layer that the camera doesn't move, or in 3D on flat ground at that height.
-// What is in 2D has no z.
-static std::optional<Vector3> pointer_beside(Node *node, double height) {
-	const CanvasItem *item = Object::cast_to<CanvasItem>(node);
-	const Variant place = item ? Variant(item->get_canvas_transform().affine_inverse().xform(
-										 as_vector2(pointer_on_screen(node->get_viewport()))))
-							   : pointer_on_ground(camera_showing(node), height);
+// What is in 2D has no z. It is where the pointer is now, or where it was on the screen `then`.
+static std::optional<Vector3> pointer_beside(Node *node, double height, const std::optional<Vector2> &then) {
+	Viewport *viewport = node->get_viewport();
+	Variant place;
+	if (const CanvasItem *item = Object::cast_to<CanvasItem>(node)) {
+		const Vector2 point = then ? from_screen_to(viewport).xform(*then) : as_vector2(pointer_on_screen(viewport));
+		place = item->get_canvas_transform().affine_inverse().xform(point);
+	} else if (const Camera3D *camera = then ? camera_showing(node) : nullptr) {
+		place = ground_under(camera, from_screen_to(viewport).xform(*then), height);
+	} else {
+		place = pointer_on_ground(camera_showing(node), height);
+	}
 	return is_vector(place) ? std::optional(as_vector3(place)) : std::nullopt;
 }
 
-static void pick_up(Work<TWDragAction> &work, Node *node) {
+static void pick_up(Work<TWDragAction> &work, Node *node, const std::optional<Grip> &grip) {
 	const Vector3 place = as_vector3(position_of(node));
-	const std::optional<Vector3> pointer = pointer_beside(node, place.y);
+	const std::optional<Vector3> pointer =
+			pointer_beside(node, place.y, grip ? std::optional(grip->start) : std::nullopt);
 	if (!pointer) {
 		if (!camera_showing(node)) {
 			TW_WARN(work, _warn_drag, NO_CAMERA, node);
@@ -90,7 +114,7 @@ static void pick_up(Work<TWDragAction> &work, Node *node) {
 		return;
 	}
 	auto &own = work.own();
-	own = { HeldNode(node), place.y, place - *pointer, Claim() };
+	own = { HeldNode(node), place.y, place - *pointer, Claim(), grip };
 	with_2d_or_3d<RigidBody2D, RigidBody3D>(
 			node, [&](auto &body) { own.frozen = Claim(&body, TW_NAME("freeze"), true); });
 	work.send(work->picked_up_event);
@@ -126,10 +150,10 @@ static void pick_up_topmost(SceneTree *, const LateArguments &) {
 	}
 }
 
-static void put_forward(const Work<TWDragAction> &work, Node *node) {
-	const auto pick_up_later = [](Work<TWDragAction> &late, const LateArguments &topmost) {
+static void put_forward(const Work<TWDragAction> &work, Node *node, const std::optional<Grip> &grip) {
+	const auto pick_up_later = [grip](Work<TWDragAction> &late, const LateArguments &topmost) {
 		if (late.still_here()) {
-			pick_up(late, as_node(topmost[0]));
+			pick_up(late, as_node(topmost[0]), grip);
 		}
 	};
 	pressed_on.get().push_back(Array::make(node, work.later("Drag: picked up", pick_up_later)));
@@ -147,10 +171,13 @@ static void wait_for_a_press(Work<TWDragAction> &work) {
 	if (!node || !node->is_inside_tree() || is_press_taken(node)) {
 		return;
 	}
+	const std::optional<Grip> grip =
+			input_just_pressed(work.machine, left_button()) ? newest_grip(work.tree()) : std::nullopt;
 	if (work->from_anywhere) {
-		pick_up(work, node);
-	} else if (is_pointer_over(node)) {
-		put_forward(work, node);
+		pick_up(work, node, grip);
+	} else if (grip ? is_point_over(node, from_screen_to(node->get_viewport()).xform(grip->start))
+					: is_pointer_over(node)) {
+		put_forward(work, node, grip);
 	}
 }
 
@@ -158,20 +185,28 @@ static void go_on(Work<TWDragAction> &work, double) {
 	if (!work.tree() || is_empty(work->input_action)) {
 		return;
 	}
-	const auto &own = work.own();
+	auto &own = work.own();
 	if (!own.carried) {
 		return wait_for_a_press(work);
 	}
 	Node *carried = own.carried->get();
 	if (!carried) {
-		let_go(work);
-	} else if (!carried->is_inside_tree()) {
+		return let_go(work);
+	}
+	if (!carried->is_inside_tree()) {
 		return;
-	} else if (!input_held(work->input_action)) {
+	}
+	const bool is_held = input_held(work->input_action);
+	if (own.grip && !own.grip->end) {
+		own.grip->end = lifted_at(work.tree(), own.grip->finger);
+	}
+	const std::optional<Vector2> lifted = own.grip && !is_held ? own.grip->end : std::nullopt;
+	if (const std::optional<Vector3> pointer = pointer_beside(carried, own.height, lifted)) {
+		set_position_of(carried, *pointer + own.offset);
+	}
+	if (!is_held) {
 		let_go(work);
 		work.send(work->dropped_event);
-	} else if (const std::optional<Vector3> pointer = pointer_beside(carried, own.height)) {
-		set_position_of(carried, *pointer + own.offset);
 	}
 }
 

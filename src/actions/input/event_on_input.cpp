@@ -27,6 +27,8 @@ class TWEventOnInputAction : public TWMachineAction {
 		double seconds = 0;
 		double held_for = 0;
 		bool has_sent_hold = false;
+		// What is down as the state begins goes on.
+		bool was_held = true;
 		// None after the second tap of a pair.
 		std::optional<double> last_tap;
 		// Between two taps.
@@ -92,7 +94,7 @@ bool TWEventOnInputAction::_inside_check(TWMachineBase *m, int32_t index) const 
 }
 
 static void start(Work<TWEventOnInputAction> &work) {
-	work.own().has_sent_hold = has_hold_led_here(work.tree(), work->input_action);
+	work.own().has_sent_hold = has_hold_led_here(work->input_action);
 	work.own().was_let_go = input_strength(work->input_action) <= 0;
 	work.own().release.expect(work.machine, work->input_action);
 	if (!work->only_while_inside.is_empty()) {
@@ -152,12 +154,14 @@ static void go_on(Work<TWEventOnInputAction> &work, double delta) {
 
 	auto &own = work.own();
 	own.seconds += delta;
-	if (is_pressed) {
+	// Whoever stood still when it was pressed hears of it now.
+	if (is_pressed || (is_held && !own.was_held)) {
 		own.has_sent_hold = false;
 		own.held_for = 0;
 	} else if (is_held) {
 		own.held_for += delta;
 	}
+	own.was_held = is_held;
 	if ((is_held || is_pressed) && !work.store(work->store_held_seconds_in, own.held_for)) {
 		return;
 	}

@@ -1,5 +1,6 @@
 #include "base/node_paths.hpp"
 #include "kind/kind.hpp"
+#include "machine/game_clock.hpp"
 #include "toolbox/input/holds.hpp"
 #include "toolbox/input/input.hpp"
 #include "toolbox/input/pointer.hpp"
@@ -45,6 +46,38 @@ class TWMousePickAction : public TWMachineAction {
 						{ "what", named ? "a " + named->get_class() : String("not there") } });
 	}
 };
+
+namespace {
+
+// What a state rested on that was left in this frame.
+struct LeftResting {
+	uint64_t machine;
+	uint64_t action;
+	uint64_t picked;
+};
+std::vector<LeftResting> left_resting;
+uint64_t left_in_frame = 0;
+
+} // namespace
+
+static void leave(Work<TWMousePickAction> &work) {
+	const uint64_t now = running::GameClock::frame();
+	if (std::exchange(left_in_frame, now) != now) {
+		left_resting.clear();
+	}
+	left_resting.push_back({ work.machine->id(), work->get_instance_id(), work.own().picked });
+}
+
+// A state that lights up what is picked, and leads back here within the frame, has moved nothing.
+static uint64_t picked_until_now(const Work<TWMousePickAction> &work) {
+	uint64_t picked = 0;
+	for (const LeftResting &left : left_resting) {
+		if (left.machine == work.machine->id() && left.action == work->get_instance_id()) {
+			picked = left.picked;
+		}
+	}
+	return left_in_frame == running::GameClock::frame() ? picked : 0;
+}
 
 static void note_hit(const Work<TWMousePickAction> &work, const Variant &collider, const Variant &point) {
 	const Node *node = as_node(collider);
@@ -160,8 +193,9 @@ static void pick(Work<TWMousePickAction> &work) {
 }
 
 static void start(Work<TWMousePickAction> &work) {
-	const bool waits = has_hold_led_here(work.tree(), work->only_while_held);
+	const bool waits = has_hold_led_here(work->only_while_held);
 	work.own().waits = waits;
+	work.own().picked = picked_until_now(work);
 	if (!waits) {
 		pick(work);
 	}
@@ -175,6 +209,7 @@ TW_DESCRIBE(TWMousePickAction) {
 
 	kind.does<pick>();
 	kind.enter<start>();
+	kind.exit<leave>();
 
 	TW_SETTING(camera_path, "The camera to look through, in a 3D game. Empty uses the viewport's current camera.")
 			.shown_when(casts_a_ray);

@@ -41,8 +41,8 @@ class TWPauseGameAction : public TWMachineAction {
 };
 
 static void pause(Work<TWPauseGameAction> &work, SceneTree *tree) {
-	// Or the state that resumes could never be reached.
-	std::vector<HeldNode> keepers = { HeldNode(work.machine) };
+	// Or the state that resumes could never be reached. It may be one of the machine that runs this one's template.
+	std::vector<HeldNode> keepers = { HeldNode(whole_around(work.machine)) };
 	if (!work->keep_running_path.is_empty()) {
 		if (Node *menu = work.node(work->keep_running_path)) {
 			keepers.emplace_back(menu);

@@ -1,6 +1,8 @@
 #include "held_player.hpp"
 
+#include "base/nodes.hpp"
 #include "base/values.hpp"
+#include "machine/game_clock.hpp"
 #include "toolbox/nodes/dimensions.hpp"
 
 #include <godot_cpp/classes/collision_object2d.hpp>
@@ -33,14 +35,20 @@ void HeldPlayer::keep_in_space(Node *p_player) {
 	}
 }
 
-void HeldPlayer::hold(Node *p_player) {
+void HeldPlayer::hold(Node *p_player, Node *p_box) {
 	if (p_player->get_process_mode() != Node::PROCESS_MODE_DISABLED) {
 		keep_in_space(p_player);
 	}
 	Input *input = Input::get_singleton();
-	const Input::MouseMode mouse_mode = input->get_mouse_mode();
-	if (mouse_mode != Input::MOUSE_MODE_VISIBLE && mouse_mode != Input::MOUSE_MODE_CONFINED) {
+	if (input->get_mouse_mode() != Input::MOUSE_MODE_CONFINED) {
+		// Though it is visible now: a pause that has freed it may end before the dialogue does.
 		claims.emplace_back(input, TW_NAME("mouse_mode"), int64_t(Input::MOUSE_MODE_VISIBLE));
+	}
+	if (is_or_holds(p_player, p_box)) {
+		// His own interface. A pause of the game still stops it.
+		const Node::ProcessMode mode =
+				runs_through_pause(p_box) ? Node::PROCESS_MODE_ALWAYS : Node::PROCESS_MODE_PAUSABLE;
+		claims.emplace_back(p_box, TW_NAME("process_mode"), int64_t(mode));
 	}
 	claims.emplace_back(p_player, TW_NAME("process_mode"), int64_t(Node::PROCESS_MODE_DISABLED), Claim::RESTLESS);
 }

@@ -4,10 +4,11 @@
 
 namespace godot {
 
-// While somebody talks the player stands still, and a pointer that was hidden is shown for the answers.
+// While somebody talks the player stands still, and a pointer that was hidden is shown for the answers. The box they
+// are in goes on, wherever it lies.
 class HeldPlayer {
 public:
-	void hold(Node *p_player);
+	void hold(Node *p_player, Node *p_box);
 	// Does nothing when nobody is held.
 	void let_go();
 

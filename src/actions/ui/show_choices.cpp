@@ -1,7 +1,9 @@
 #include "controls.hpp"
 
 #include "kind/kind.hpp"
+#include "toolbox/input/input.hpp"
 #include "toolbox/nodes/add_child.hpp"
+#include "toolbox/nodes/pause.hpp"
 
 #include <godot_cpp/classes/button.hpp>
 #include <godot_cpp/classes/h_box_container.hpp>
@@ -137,6 +139,7 @@ static void pick(ChoiceWork &work, Array buttons, int64_t answer, bool by_row_bu
 	remove_buttons(buttons);
 	buttons.clear();
 	stop_listening(work);
+	use_up_presses(work.tree());
 
 	work.store(work->store_choice_in, answer + 1);
 	work.store(work->store_words_in, words);
@@ -234,6 +237,7 @@ static void offer(ChoiceWork &work) {
 	const uint64_t box_id = box->get_instance_id();
 	const bool wraps = Object::cast_to<VBoxContainer>(box);
 	addon::input.call(TW_NAME("let_pads_accept"));
+	let_answer_in_pause(work.machine, box);
 	const PackedStringArray answers = answers_to_offer(work, box);
 	if (work->clear_the_box) {
 		clear_box(work, box);

@@ -4,6 +4,7 @@
 #include "base/dice.hpp"
 #include "kind/kind.hpp"
 #include "toolbox/input/input.hpp"
+#include "toolbox/nodes/pause.hpp"
 
 #include <godot_cpp/classes/display_server.hpp>
 
@@ -149,8 +150,9 @@ void Talk::begin(Node *p_box, Object *p_first_line) {
 	SceneTree *tree = work->hold_the_player_still ? work.tree() : nullptr;
 	Node *player = tree ? tree->get_first_node_in_group(TW_NAME("player")) : nullptr;
 	if (player && player != work.target()) {
-		own.player.hold(player);
+		own.player.hold(player, p_box);
 	}
+	let_answer_in_pause(work.machine, p_box);
 	show(p_first_line);
 }
 

@@ -111,6 +111,41 @@ void godot::use_up_fingers(SceneTree *tree) {
 	}
 }
 
+std::optional<Vector2> godot::lifted_at(SceneTree *tree, int64_t finger) {
+	const Array &lifted = fingers_lifted(tree);
+	for (int64_t i = lifted.size(); i-- > 0;) {
+		const Dictionary record = lifted[i];
+		if (int64_t(record[TW_NAME("finger")]) == finger) {
+			return Vector2(record[TW_NAME("end")]);
+		}
+	}
+	return std::nullopt;
+}
+
+std::optional<Grip> godot::newest_grip(SceneTree *tree) {
+	std::optional<Grip> newest;
+	double newest_since = 0;
+	const auto look_at = [&](int64_t number, const Dictionary &finger) {
+		const double since = finger[TW_NAME("since")];
+		if (!newest || since > newest_since) {
+			newest = { number, finger[TW_NAME("start")], std::nullopt };
+			newest_since = since;
+		}
+	};
+	const Dictionary &down = fingers_now_down(tree);
+	for (const Variant &number : down.keys()) {
+		look_at(number, down.get(number, Variant()));
+	}
+	for (const Variant &lifted : fingers_lifted(tree)) {
+		const Dictionary finger = lifted;
+		look_at(finger[TW_NAME("finger")], finger);
+	}
+	if (newest && !down.has(newest->finger)) {
+		newest->end = lifted_at(tree, newest->finger);
+	}
+	return newest;
+}
+
 Transform2D godot::from_screen_to(Viewport *viewport) {
 	const Viewport *screen = viewport->get_tree()->get_root();
 	return viewport == screen ? Transform2D()

@@ -3,6 +3,8 @@
 #include <godot_cpp/classes/scene_tree.hpp>
 #include <godot_cpp/classes/viewport.hpp>
 
+#include <optional>
+
 namespace godot {
 
 // The add-on tracks the fingers on the screen. Each has a record, the same Dictionary for as long as it is down:
@@ -39,6 +41,18 @@ bool is_used_up(const Dictionary &finger);
 // Of all that are down now, and for the second also of those that were just lifted.
 void note_fingers_led_on(SceneTree *tree);
 void use_up_fingers(SceneTree *tree);
+
+// How the newest finger took hold, for whoever has heard that the mouse's left button was pressed: a quick hand has
+// moved on by then, or has let go.
+struct Grip {
+	int64_t finger;
+	Vector2 start;
+	// None while it lasts.
+	std::optional<Vector2> end;
+};
+std::optional<Grip> newest_grip(SceneTree *tree);
+// Where that finger was lifted in this frame, if it was.
+std::optional<Vector2> lifted_at(SceneTree *tree, int64_t finger);
 
 // Fingers are tracked on the whole screen. A game may be drawn in a viewport of its own, which has other pixels.
 Transform2D from_screen_to(Viewport *viewport);

@@ -7,19 +7,18 @@ namespace godot {
 // One press is one step, however long it lasts: an input that is held belongs to what it began.
 
 void note_hold(SceneTree *tree, const StringName &input);
-void forget_hold(SceneTree *tree, const StringName &input);
+void forget_hold(const StringName &input);
 
 // For an event that an input sends while it is held. A state to which that leads can ask, and wait until it was let go.
 template <typename T>
 void send_for_hold(
 		const Work<T> &work, const StringName &input, const StringName &event, const Variant &data = Variant()) {
-	SceneTree *tree = work.tree();
 	const StringName held = input;
-	note_hold(tree, held);
+	note_hold(work.tree(), held);
 	if (work.send(event, data)) {
-		forget_hold(tree, held);
+		forget_hold(held);
 	}
 }
-bool has_hold_led_here(SceneTree *tree, const StringName &input);
+bool has_hold_led_here(const StringName &input);
 
 } // namespace godot

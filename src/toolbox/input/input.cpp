@@ -17,6 +17,7 @@
 #include <godot_cpp/classes/input_map.hpp>
 #include <godot_cpp/classes/scene_tree.hpp>
 #include <godot_cpp/core/math.hpp>
+#include <godot_cpp/variant/callable_method_pointer.hpp>
 
 using namespace godot;
 
@@ -127,47 +128,76 @@ static bool was_held_when_made(const StringName &action) {
 	return false;
 }
 
-namespace {
-
-// What comes before a frame is heard in it, and in the next physics step.
-class Moment {
-public:
-	static Moment now() {
-		const Engine *engine = Engine::get_singleton();
-		return Moment(engine->get_process_frames(), engine->get_physics_frames() + !engine->is_in_physics_frame());
-	}
-	Moment() = default;
-	bool is_now() const {
-		const Engine *engine = Engine::get_singleton();
-		return engine->is_in_physics_frame() ? engine->get_physics_frames() == step
-											 : engine->get_process_frames() == frame;
-	}
-
-private:
-	Moment(uint64_t p_frame, uint64_t p_step) : frame(p_frame), step(p_step) {}
-
-	uint64_t frame = UINT64_MAX;
-	uint64_t step = UINT64_MAX;
-};
-
-} // namespace
-
-static Moment presses_used_up;
-
-bool godot::input_just_pressed(const Node *asker, const StringName &input) {
-	const StringName &action = engine_action(input);
-	const bool is_pressed = is_empty(action)
-			? as_truth(addon::input.call(TW_NAME("just_pressed"), asker->get_tree(), input))
-			: Input::get_singleton()->is_action_just_pressed(action) && !was_held_when_made(action);
-	return is_pressed && !presses_used_up.is_now();
+static SceneTree *running_tree() {
+	return Object::cast_to<SceneTree>(Engine::get_singleton()->get_main_loop());
 }
 
-bool godot::input_just_released(const Node *asker, const StringName &input) {
+static bool is_pressed_now(const StringName &input) {
 	const StringName &action = engine_action(input);
-	const bool is_released = is_empty(action)
-			? as_truth(addon::input.call(TW_NAME("just_released"), asker->get_tree(), input))
-			: Input::get_singleton()->is_action_just_released(action);
-	return is_released && !presses_used_up.is_now();
+	return is_empty(action) ? as_truth(addon::input.call(TW_NAME("just_pressed"), running_tree(), input))
+							: Input::get_singleton()->is_action_just_pressed(action) && !was_held_when_made(action);
+}
+
+static bool is_let_go_now(const StringName &input) {
+	const StringName &action = engine_action(input);
+	return is_empty(action) ? as_truth(addon::input.call(TW_NAME("just_released"), running_tree(), input))
+							: Input::get_singleton()->is_action_just_released(action);
+}
+
+// When each input was last pressed, for those that somebody has asked for. He may ask again long after the press, so
+// every frame looks, also in a pause.
+static Lasting<NameMap<Moment>> presses;
+
+static void note_press(const StringName &input, Moment &r_last) {
+	if (!r_last.is_now() && is_pressed_now(input)) {
+		r_last = Moment::now();
+	}
+}
+
+static void note_presses() {
+	for (KeyValue<StringName, Moment> &press : presses.get()) {
+		note_press(press.key, press.value);
+	}
+}
+
+// No moment yet when it hasn't been pressed since the first time that somebody asked.
+static Moment &noted_press(const StringName &input) {
+	if (!presses.get().has(input)) {
+		SceneTree *tree = running_tree();
+		const Callable look = callable_mp_static(&note_presses);
+		if (tree && !tree->is_connected(TW_NAME("process_frame"), look)) {
+			tree->connect(TW_NAME("process_frame"), look);
+		}
+	}
+	Moment &last = presses.get()[input];
+	note_press(input, last);
+	return last;
+}
+
+Moment godot::last_press(const StringName &input) {
+	Moment &last = noted_press(input);
+	if (last.frame < 0) {
+		last = Moment::now();
+	}
+	return last;
+}
+
+// When something closed that had the player's attention.
+static Moment used_up;
+
+void godot::use_up_presses(SceneTree *tree) {
+	used_up = Moment::now();
+	use_up_fingers(tree);
+}
+
+// Whether the machine could hear the press that has lasted until now.
+static bool was_pressed_for(const TWMachineBase *machine, const StringName &input) {
+	const Moment press = last_press(input);
+	return press.frame != used_up.frame && !last_standstill(machine).covers(press);
+}
+
+bool godot::input_just_pressed(const TWMachineBase *machine, const StringName &input) {
+	return is_pressed_now(input) && !used_up.is_now() && !last_standstill(machine).until.is_now();
 }
 
 // Those that have led to an event, each with the newest run of that moment.
@@ -246,25 +276,27 @@ bool godot::use_release_once(TWMachineBase *machine, const StringName &input) {
 }
 
 void Release::expect(const TWMachineBase *machine, const StringName &input) {
-	was_down = input_held(input) ||
+	const bool is_down = input_held(input) ||
 			(input_just_pressed(machine, input) && !machine->press_already_used(release_of(input)));
+	down = is_down && was_pressed_for(machine, input) ? input : StringName();
 }
 
 bool Release::has_come(const TWMachineBase *machine, const StringName &input) {
-	const bool is_down = input_held(input);
-	const bool was_missed = std::exchange(was_down, is_down) && !is_down && !presses_used_up.is_now();
-	return was_missed || input_just_released(machine, input);
-}
-
-// The inputs whose earlier presses somebody asks for.
-static Lasting<Dictionary> asked_for_later;
-
-void godot::use_up_presses(SceneTree *tree) {
-	presses_used_up = Moment::now();
-	for (const Variant &input : asked_for_later.get().keys()) {
-		take_press(input);
+	const bool is_held = input_held(input);
+	const bool is_let_go = is_let_go_now(input);
+	const bool was_down = !is_empty(down) && is_same(down, input);
+	if (!is_held && !is_let_go && !was_down) {
+		return false;
 	}
-	use_up_fingers(tree);
+	const bool is_meant = was_pressed_for(machine, input);
+	const bool is_down = is_held && is_meant;
+	if (is_down != was_down) {
+		down = is_down ? input : StringName();
+	}
+	if (is_meant && used_up.is_now()) {
+		return false;
+	}
+	return (was_down && !is_down) || (is_let_go && is_meant);
 }
 
 bool godot::stick_pushes(const StringName &input) {
@@ -275,9 +307,10 @@ void godot::remember_presses_of(const StringName &input) {
 	addon::input.call(TW_NAME("remember_presses_of"), input);
 }
 
-bool godot::pressed_lately(const StringName &input, double seconds) {
-	asked_for_later.get()[input] = true;
-	return as_truth(addon::input.call(TW_NAME("pressed_lately"), input, seconds));
+bool godot::pressed_lately(const TWMachineBase *machine, const StringName &input, double seconds) {
+	const int64_t listens_since = MAX(used_up.frame, last_standstill(machine).until.frame);
+	return (noted_press(input).frame > listens_since || listens_since < 0) &&
+			as_truth(addon::input.call(TW_NAME("pressed_lately"), input, seconds));
 }
 
 void godot::take_press(const StringName &input) {

@@ -1,26 +1,28 @@
 #pragma once
 
-#include <godot_cpp/classes/node.hpp>
+#include "machine/game_clock.hpp"
+
 #include <godot_cpp/variant/vector2.hpp>
 
 namespace godot {
 
 class SceneTree;
-class TWMachineBase;
 
 // What the player does. An input is an action of the input map, or has one of the add-on's names: "Key: W", "Pad: Right
 // Trigger", "Key: E or Pad: Top Button (Y / Triangle)", "Any Key or Button".
 //
 // The add-on can hold input back, as it does while the player picks a new key. Then none of these hears of it, so ask
 // them and never the engine's Input.
+//
+// A press, with the release that ends it, is for those who could hear it when it came. The one that closes a menu is
+// none for a machine that stood still until then. What is held counts for everybody at once.
 
 bool input_held(const StringName &input);
 // How far it is pressed, 0 to 1.
 double input_strength(const StringName &input);
-// In this frame. `asker` is any node of the running scene.
-bool input_just_pressed(const Node *asker, const StringName &input);
-bool input_just_released(const Node *asker, const StringName &input);
-// The same for a machine's state. A press that has led to an event is none for the states that were entered since, in
+// In this frame.
+bool input_just_pressed(const TWMachineBase *machine, const StringName &input);
+// The same for the machine's state. A press that has led to an event is none for the states that were entered since, in
 // whichever machine: it would close the settings, and the pause menu with them.
 bool hears_press(const TWMachineBase *machine, const StringName &input);
 // For a press or a release that is about to lead to an event. False when it is none for the state that asks.
@@ -37,12 +39,16 @@ public:
 	bool has_come(const TWMachineBase *machine, const StringName &input);
 
 private:
-	bool was_down = false;
+	// One that it could hear, if any. Several conditions of a slot share what they remember.
+	StringName down;
 };
 
-// The player meant what was pressed and let go in this frame for something that has just closed. Nobody else hears of
+// The player meant what was pressed or let go in this frame for something that has just closed. Nobody else hears of
 // it.
 void use_up_presses(SceneTree *tree);
+
+// The last one of an input that is held, or was until now.
+Moment last_press(const StringName &input);
 // The way that four inputs point, as a stick gives it: nothing up to its dead zone, then up to 1 long. A pair of which
 // either isn't known counts for nothing.
 Vector2 input_direction(const StringName &left, const StringName &right, const StringName &up, const StringName &down);
@@ -52,7 +58,7 @@ bool stick_pushes(const StringName &input);
 
 // A press that comes a moment too early may still count, once. Only inputs asked for beforehand are remembered.
 void remember_presses_of(const StringName &input);
-bool pressed_lately(const StringName &input, double seconds);
+bool pressed_lately(const TWMachineBase *machine, const StringName &input, double seconds);
 void take_press(const StringName &input);
 
 // The action of the input map that an input stands for, empty for one that nobody knows.

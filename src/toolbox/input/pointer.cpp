@@ -5,6 +5,7 @@
 #include "base/places.hpp"
 
 #include <godot_cpp/classes/container.hpp>
+#include <godot_cpp/classes/input.hpp>
 #include <godot_cpp/classes/node2d.hpp>
 
 using namespace godot;
@@ -24,6 +25,20 @@ double godot::wheel_turned(SceneTree *tree) {
 	const Node *watcher = mouse.in(tree);
 	return as_number(watcher ? gathered_by(watcher, TW_NAME("_wheel_this_frame"), TW_NAME("_wheel_this_physics"))
 							 : addon::mouse.call(TW_NAME("wheel"), tree));
+}
+
+bool godot::is_mouse_freed() {
+	const bool is_captured = Input::get_singleton()->get_mouse_mode() == Input::MOUSE_MODE_CAPTURED;
+	const Object *script = is_captured ? nullptr : addon::mouse.loaded();
+	return script && as_truth(script->get(TW_NAME("_freed_by_escape")));
+}
+
+void godot::forget_mouse_was_freed(SceneTree *tree) {
+	if (is_mouse_freed()) {
+		// Only a view that takes the mouse anew makes the add-on forget it.
+		addon::mouse.call(TW_NAME("hold_for_looking"), tree, false);
+		addon::mouse.call(TW_NAME("hold_for_looking"), tree, true);
+	}
 }
 
 bool godot::is_2d_game(Node *node) {

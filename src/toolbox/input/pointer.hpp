@@ -13,6 +13,10 @@ namespace godot {
 Vector2 mouse_moved(SceneTree *tree);
 // Notches in this tick, positive for up or away. Asking uses nothing up.
 double wheel_turned(SceneTree *tree);
+// It turns a view, but the player has taken it back with Esc.
+bool is_mouse_freed();
+// For who captures it again.
+void forget_mouse_was_freed(SceneTree *tree);
 
 // Which of the two worlds the pointer is in, for whoever works on this node.
 bool is_2d_game(Node *node);

@@ -1,7 +1,10 @@
 #include "pause.hpp"
 
+#include "base/late_call.hpp"
 #include "machine/game_clock.hpp"
 #include "machine/machine_base.hpp"
+#include "toolbox/input/fingers.hpp"
+#include "toolbox/input/pointer.hpp"
 
 #include <godot_cpp/classes/engine.hpp>
 #include <godot_cpp/classes/input.hpp>
@@ -21,6 +24,7 @@ Pause &Pause::get() {
 void Pause::release() {
 	claims.clear();
 	keepers.clear();
+	pointer = Claim();
 	mouse_mode_before = no_mouse_mode;
 	is_player_away = is_for_absence = false;
 }
@@ -78,11 +82,35 @@ void Pause::begin(SceneTree *p_tree, const std::vector<HeldNode> &p_keepers, boo
 		keep_running(keeper.get());
 	}
 	if (p_frees_mouse && !is_on(p_tree)) {
-		mouse_mode_before = Input::get_singleton()->get_mouse_mode();
-		Input::get_singleton()->set_mouse_mode(Input::MOUSE_MODE_VISIBLE);
+		free_mouse();
 	}
 	is_for_absence = false;
 	p_tree->set_pause(true);
+}
+
+// The Esc that opens the menu may just have given back the mouse that turns the view.
+void Pause::free_mouse() {
+	Input *input = Input::get_singleton();
+	mouse_mode_before = is_mouse_freed() ? int64_t(Input::MOUSE_MODE_CAPTURED)
+										 : whole_part(value_underneath(input, TW_NAME("mouse_mode")));
+	Claim shown(input, TW_NAME("mouse_mode"), int64_t(Input::MOUSE_MODE_VISIBLE));
+	// A script may have let the game run again by itself.
+	std::exchange(pointer, shown).end();
+}
+
+// A dialogue that still goes on goes on showing the pointer.
+void Pause::take_mouse_back(SceneTree *p_tree, bool p_as_before) {
+	Input *input = Input::get_singleton();
+	const int64_t mode = std::exchange(mouse_mode_before, no_mouse_mode);
+	if (p_as_before && mode >= 0) {
+		if (mode == Input::MOUSE_MODE_CAPTURED) {
+			forget_mouse_was_freed(p_tree);
+		}
+		change_underneath(input, TW_NAME("mouse_mode"), mode);
+	} else if (!p_as_before && pointer.is_in_force()) {
+		change_for_good(input, TW_NAME("mouse_mode"), int64_t(input->get_mouse_mode()));
+	}
+	pointer.end();
 }
 
 // Comes between the last word of the old scene and the first of the new one, which would start frozen for good.
@@ -102,10 +130,9 @@ void Pause::resume(SceneTree *p_tree, bool p_with_mouse) {
 	keepers.clear();
 	p_tree->set_pause(is_for_absence);
 	put_nodes_back();
-	if (p_with_mouse && mouse_mode_before >= 0) {
-		Input::get_singleton()->set_mouse_mode(Input::MouseMode(mouse_mode_before));
-	}
-	mouse_mode_before = no_mouse_mode;
+	take_mouse_back(p_tree, p_with_mouse);
+	// Machines know by themselves which presses they have missed.
+	use_up_fingers(p_tree);
 }
 
 void Pause::begin_absence(SceneTree *p_tree) {
@@ -128,4 +155,12 @@ void godot::let_play_in_pause(const TWMachineBase *machine, Node *player) {
 	if (player && tree && tree->is_paused() && goes_on(machine)) {
 		Pause::get().keep_running(player);
 	}
+}
+
+void godot::let_answer_in_pause(const TWMachineBase *machine, Node *box) {
+	let_play_in_pause(machine, box);
+	late_call(machine, "Pause Game: the box",
+			[held = HeldNode(box)](
+					const TWMachineBase *later, const LateArguments &) { let_play_in_pause(later, held.get()); })
+			.call_deferred();
 }

@@ -43,9 +43,12 @@ private:
 	Lasting<Dictionary> modes;
 	std::vector<KeptRunning> claims;
 	std::vector<HeldNode> keepers;
+	Claim pointer;
 	bool is_player_away = false;
 	bool is_for_absence = false;
 
+	void free_mouse();
+	void take_mouse_back(SceneTree *p_tree, bool p_as_before);
 	static void end_with_scene();
 	void release() override;
 };
@@ -53,5 +56,7 @@ private:
 // A machine that works in a pause is heard and seen in it: with what it plays then, and with what it waits for.
 // Whatever else is played stands still.
 void let_play_in_pause(const TWMachineBase *machine, Node *player);
+// The same for a box in which the player answers. Another action of the state may pause the game for it right after.
+void let_answer_in_pause(const TWMachineBase *machine, Node *box);
 
 } // namespace godot

@@ -42,6 +42,25 @@ TEST("Mouse and stick turn the body and tilt the head, and the mouse is given ba
 	CHECK(mouse_mode() == Input::MOUSE_MODE_VISIBLE);
 }
 
+TEST("The Esc that opens a menu takes the mouse only until that closes") {
+	Node3D *body = placed<Node3D>("Body");
+	Node *looker = until_cut("TWMouseLookAction", {}, body);
+	play(2);
+	for (const bool is_freed : { true, false }) {
+		if (is_freed) {
+			input("InputEventKey", { { "keycode", KEY_ESCAPE }, { "pressed", true } });
+		}
+		doing("TWPauseGameAction", {});
+		CHECK(mouse_mode() == Input::MOUSE_MODE_VISIBLE);
+		ClassDBSingleton::get_singleton()->class_call_static("TWPauseGameAction", "resume", tree());
+		CHECK(mouse_mode() == Input::MOUSE_MODE_CAPTURED);
+	}
+	move_mouse(Vector2(100, 0));
+	CHECK_NEAR(body->get_rotation_degrees(), Vector3(0, -15, 0));
+	cut(looker);
+	CHECK(mouse_mode() == Input::MOUSE_MODE_VISIBLE);
+}
+
 TEST("An orbit starts from where the camera sits, and turns and zooms within its limits") {
 	placed<Node3D>("Hero");
 	Camera3D *camera = placed<Camera3D>("Camera", { { "position", Vector3(3, 1.5, 0) } });

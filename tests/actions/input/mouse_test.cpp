@@ -44,9 +44,15 @@ TEST("What comes under the pointer is picked once, in 2D and in 3D") {
 		CHECK_EQ(Array::make(pick.sent(), pick["picked"]), Array::make("", Variant()));
 		const Variant last_point = pick["point"];
 		test::point_at(on_area);
+		CHECK_EQ(pick.sent(), "hit");
+		// A state that is entered again within the frame still rests on it.
 		pick.leave();
 		pick.come_back();
-		CHECK_EQ(pick.sent(), "hit hit");
+		CHECK_EQ(pick.sent(), "");
+		pick.leave();
+		test::play();
+		pick.come_back();
+		CHECK_EQ(pick.sent(), "hit");
 		CHECK_EQ(held.sent(), "");
 		test::point_at(Vector2());
 		return last_point;
@@ -137,6 +143,31 @@ TEST("A 2D body is dragged by where it was pressed, and gets its freeze back how
 	CHECK_EQ(Array::make(drag.sent(), body->get("freeze")), Array::make("up down", false));
 }
 
+TEST("A quick hand drags by where it pressed and let go, not by where it is when the frame is worked") {
+	Node *camera = test::camera_from_above();
+	const auto drag = [](Node *body, const Vector2 &from, const Vector2 &to, const Vector2 &beyond) {
+		const Actor card("TWDragAction", drag_events, {}, body);
+		test::play(2);
+		const auto button = [](const Vector2 &at, bool is_pressed) {
+			test::feed("InputEventMouseButton",
+					{ { "position", at }, { "global_position", at }, { "button_index", MOUSE_BUTTON_LEFT },
+							{ "pressed", is_pressed } });
+		};
+		button(from, true);
+		test::point_at(beyond);
+		button(to, false);
+		test::point_at(beyond);
+		CHECK_EQ(card.sent(), "up down");
+		return body->get("position");
+	};
+	CHECK_EQ(drag(test::round_body("StaticBody2D", 20, { { "position", Vector2(100, 100) } }), Vector2(110, 95),
+					 Vector2(200, 200), Vector2(400, 300)),
+			Variant(Vector2(190, 205)));
+	CHECK(is_near(drag(test::round_body("StaticBody3D", 1, {}), test::seen_by(camera, Vector3(0.5, 0, 0)),
+						  test::seen_by(camera, Vector3(3, 0, 2)), Vector2(1000, 600)),
+			Vector3(2.5, 0, 2)));
+}
+
 TEST("A pile gives its topmost card, whichever machine comes first") {
 	Node *table = test::in_tree(test::node("Control", "Table"));
 	const struct {
@@ -178,7 +209,7 @@ TEST("A 3D body is dragged at its height, once there is a camera") {
 	drag.action->set("from_anywhere", false);
 	test::mouse_button(test::seen_by(camera, Vector3(0.5, 2, 0)), true);
 	test::point_at(test::seen_by(camera, Vector3(4.5, 2, 3)));
-	test::mouse_button(Vector2(), false);
+	test::mouse_button(test::seen_by(camera, Vector3(4.5, 2, 3)), false);
 	CHECK(is_near(body->get("position"), Vector3(4, 2, 3)));
 	CHECK_EQ(Array::make(drag.sent(), body->get("freeze")), Array::make("up down", true));
 }

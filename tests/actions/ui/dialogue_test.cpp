@@ -159,6 +159,26 @@ TEST("The player, the pointer and the voice are given back however a dialogue en
 	CHECK_EQ(how_things_stand(), "3 0 2 true");
 }
 
+TEST("A pause and a dialogue each show the pointer for as long as they last") {
+	Input *input = Input::get_singleton();
+	new_box();
+	in_tree(node("Node", "Player"))->add_to_group("player");
+	for (const bool ends_in_pause : { true, false }) {
+		input->set_mouse_mode(Input::MOUSE_MODE_CAPTURED);
+		Screen ann(
+				in_tree(node("Node", "Ann")), "TWStartDialogueAction", { { "conversation", dialogue(line("Hello")) } });
+		doing("TWPauseGameAction", {});
+		if (ends_in_pause) {
+			ann.send("leave");
+			CHECK(input->get_mouse_mode() == Input::MOUSE_MODE_VISIBLE);
+		}
+		ClassDBSingleton::get_singleton()->class_call_static("TWPauseGameAction", "resume", tree());
+		CHECK_EQ(input->get_mouse_mode() == Input::MOUSE_MODE_VISIBLE, !ends_in_pause);
+		ann.send("leave");
+		CHECK(input->get_mouse_mode() == Input::MOUSE_MODE_CAPTURED);
+	}
+}
+
 TEST("Whoever began the dialogue sees the player stay, and he moves on as he did") {
 	for (const char *kind : { "CharacterBody2D", "RigidBody2D" }) {
 		Node *box = new_box();

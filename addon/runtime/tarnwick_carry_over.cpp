@@ -1,3 +1,5 @@
+#include "tarnwick_stats.hpp"
+
 #include <godot_cpp/classes/node.hpp>
 #include <godot_cpp/classes/resource.hpp>
 #include <script/cpp_script.hpp>
@@ -37,6 +39,7 @@ static const ScriptFile file("res://addons/tarnwick/runtime/tarnwick_carry_over.
 						{ "drives", target->get_name() },
 						{ "state", state->get("state_name") },
 						{ "values", Dictionary(machine->get("values")).duplicate(true) },
+						{ "stats", stats_of(machine) },
 				}));
 			}
 		}
@@ -68,9 +71,11 @@ static const ScriptFile file("res://addons/tarnwick/runtime/tarnwick_carry_over.
 		}
 	});
 
-	// The state it was in starts over, and with it whatever the state was waiting for.
+	// The state it was in starts over, and with it whatever the state was waiting for. Boosts only last as long as they
+	// had left.
 	script.static_method(
 			D_METHOD("start_timers", "machine", "carried"), [](Object *machine, const Dictionary &carried) {
+				take_up_stats(machine, carried["stats"]);
 				const Ref<Resource> state = machine->call("find_state", carried["state"]);
 				if (state.is_valid()) {
 					machine->set("initial_state", state);

@@ -1,3 +1,5 @@
+#include "tarnwick_stats.hpp"
+
 #include <godot_cpp/classes/class_db_singleton.hpp>
 #include <godot_cpp/classes/dir_access.hpp>
 #include <godot_cpp/classes/file_access.hpp>
@@ -15,7 +17,7 @@ Dictionary take_stock() {
 	ClassDBSingleton *classes = ClassDBSingleton::get_singleton();
 	Dictionary records;
 	for (const Variant &entry : Array(classes->class_call_static("TWMachine", "machines_in_the_scene"))) {
-		const Node *machine = Object::cast_to<Node>(entry);
+		Node *machine = Object::cast_to<Node>(entry);
 		const Ref<Resource> state = machine->get("current_state");
 		if (state.is_null() || !machine->is_inside_tree()) {
 			continue;
@@ -29,7 +31,7 @@ Dictionary take_stock() {
 		}
 		const Object *target = machine->get("target");
 		records[machine->get_path()] = Dictionary({ { "state", state->get("state_name") }, { "values", values },
-				{ "position", target ? target->get("position") : Variant() } });
+				{ "stats", stats_of(machine) }, { "position", target ? target->get("position") : Variant() } });
 	}
 	return records;
 }
@@ -40,6 +42,7 @@ void put_back(Node *p_machine, const Dictionary &p_record, bool p_is_loading) {
 	if (target && p_record.get("position", Variant()).get_type() != Variant::NIL) {
 		target->set("position", p_record["position"]);
 	}
+	ClassDBSingleton::get_singleton()->class_call_static("TWModifyStatAction", "forget_timers", p_machine);
 	const Dictionary values = p_record.get("values", Dictionary());
 	// Twice: one may be the limit of another.
 	for (int round = 0; round < 2; round++) {
@@ -47,6 +50,7 @@ void put_back(Node *p_machine, const Dictionary &p_record, bool p_is_loading) {
 			p_machine->call("set_value", name, values[name]);
 		}
 	}
+	take_up_stats(p_machine, p_record.get("stats", Dictionary()));
 	if (!p_is_loading) {
 		p_machine->call("go_to", p_record.get("state", ""));
 	}

@@ -1,5 +1,6 @@
 #include "tarnwick_stats.hpp"
 
+#include <godot_cpp/classes/class_db_singleton.hpp>
 #include <godot_cpp/variant/utility_functions.hpp>
 #include <script/cpp_script.hpp>
 
@@ -9,6 +10,23 @@ void godot::set_number(Object *p_machine, const StringName &p_variable, double p
 	const bool is_whole = p_machine->call("get_value", p_variable).get_type() == Variant::INT;
 	p_machine->call(
 			"set_value", p_variable, is_whole ? Variant(UtilityFunctions::roundi(p_number)) : Variant(p_number));
+}
+
+Dictionary godot::stats_of(Object *p_machine) {
+	const Dictionary changes = p_machine->get_meta("tarnwick_stats", Dictionary());
+	return Dictionary({ { "changes", changes.duplicate(true) },
+			{ "running_out",
+					ClassDBSingleton::get_singleton()->class_call_static(
+							"TWModifyStatAction", "running_out", p_machine) } });
+}
+
+void godot::take_up_stats(Object *p_machine, const Dictionary &p_stats) {
+	p_machine->set_meta("tarnwick_stats", Dictionary(p_stats.get("changes", Dictionary())).duplicate(true));
+	for (const Variant &entry : Array(p_stats.get("running_out", Array()))) {
+		const Array boost = entry;
+		ClassDBSingleton::get_singleton()->class_call_static(
+				"TWModifyStatAction", "run_out_later", p_machine, boost[0], boost[1], boost[2]);
+	}
 }
 
 namespace {

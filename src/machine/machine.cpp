@@ -6,11 +6,11 @@
 #include "base/name.hpp"
 #include "base/node_paths.hpp"
 #include "base/values.hpp"
-#include "before_start.hpp"
 #include "debugger.hpp"
 #include "design/walk.hpp"
 #include "game_clock.hpp"
 #include "scene_registry.hpp"
+#include "timed_stats.hpp"
 
 #include <godot_cpp/classes/engine.hpp>
 #include <godot_cpp/classes/input_event.hpp>
@@ -186,7 +186,7 @@ void TWMachine::start() {
 	if (is_running() && !stop_and_stay()) {
 		return;
 	}
-	BeforeStart::take_all_back(this);
+	end_boosts(this);
 	_core_clear_resume_states();
 	if (!get_target()) {
 		if (!is_inside_tree() && target_path.is_absolute()) {

@@ -6,6 +6,7 @@
 #include "design/walk.hpp"
 #include "global_value.hpp"
 #include "machine.hpp"
+#include "timed_stats.hpp"
 
 #include <godot_cpp/classes/engine.hpp>
 #include <godot_cpp/classes/scene_tree.hpp>
@@ -159,7 +160,7 @@ void TWMachine::_note_scene_start() {
 	SceneRegistry &registry = SceneRegistry::get();
 	if (scene && scene->get_instance_id() != registry.scene_id) {
 		registry.scene_id = scene->get_instance_id();
-		registry.scene_start_values = unmoved(registry.global_values.duplicate(true));
+		registry.scene_start_values = unmoved(lasting_values(nullptr, registry.global_values.duplicate(true)));
 	}
 }
 
@@ -171,6 +172,7 @@ void TWMachine::put_globals_back(const TypedArray<StringName> &p_keep) {
 		if (p_keep.has(names[i])) {
 			continue;
 		}
+		end_boosts(nullptr, names[i]);
 		if (before.has(names[i])) {
 			registry.global_values[names[i]] = before[names[i]];
 		} else {

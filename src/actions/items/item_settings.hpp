@@ -3,6 +3,7 @@
 #include "bag.hpp"
 
 #include "kind/kind.hpp"
+#include "machine/timed_stats.hpp"
 
 namespace godot {
 
@@ -65,14 +66,14 @@ MachineHandle changed_machine(const Work<T> &work) {
 // Has one of the add-on's rules change the machine by an item, if the machine is still there. One that hasn't started
 // yet is changed when it does: starting gives its variables their first values.
 inline void change_by_item(const StringName &rule, const MachineHandle &machine, const Item &item) {
+	const auto change = [rule, item](TWMachineBase *changed, const LateArguments &) {
+		change_stats(changed, [&] { addon::items.call(rule, changed, item); });
+	};
 	TWMachineBase *changed = machine.get();
 	if (changed && changed->has_variables()) {
-		addon::items.call(rule, changed, item);
+		change(changed, LateArguments(nullptr, 0));
 	} else if (changed) {
-		const auto change_then = [rule, item](TWMachineBase *started, const LateArguments &) {
-			addon::items.call(rule, started, item);
-		};
-		changed->connect(TW_NAME("state_changed"), late_call(changed, "Items: change it once started", change_then),
+		changed->connect(TW_NAME("state_changed"), late_call(changed, "Items: change it once started", change),
 				Object::CONNECT_ONE_SHOT);
 	}
 }

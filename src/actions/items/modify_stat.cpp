@@ -1,5 +1,5 @@
 #include "kind/kind.hpp"
-#include "toolbox/gameplay/timed_stats.hpp"
+#include "machine/timed_stats.hpp"
 
 using namespace godot;
 
@@ -33,8 +33,10 @@ class TWModifyStatAction : public TWMachineAction {
 	// For scripts.
 	static void run_out_later(TWMachineBase *p_machine, const StringName &stat, const String &named, double seconds) {
 		ERR_FAIL_NULL(p_machine);
-		godot::forget_time(p_machine, stat, named);
 		SceneTree *tree = p_machine->is_inside_tree() ? p_machine->get_tree() : nullptr;
+		if (!tree) {
+			godot::forget_time(p_machine, stat, named);
+		}
 		ERR_FAIL_NULL(tree);
 		godot::run_out_later(p_machine, stat, named, seconds);
 	}
@@ -76,18 +78,24 @@ static void modify_stat(Work<TWModifyStatAction> &work) {
 	if (!work.machine_exists()) {
 		return;
 	}
-	// The time first: whoever watches the stat may change it again, and then has the last word on both.
-	if (change != Action::REMOVE && work->for_seconds > 0) {
-		Action::run_out_later(work.machine, stat, source, work->for_seconds);
-	} else {
-		Action::forget_time(work.machine, stat, source);
-	}
 	if (change == Action::REMOVE) {
-		addon::stats.call(TW_NAME("take_away"), work.machine, stat, source);
-	} else if (change == Action::ADD || change == Action::MULTIPLY) {
-		addon::stats.call(change == Action::ADD ? TW_NAME("add") : TW_NAME("multiply"), work.machine, stat, source,
-				work->amount, work->stack);
+		if (!end_boost(work.machine, stat, source)) {
+			addon::stats.call(TW_NAME("take_away"), work.machine, stat, source);
+		}
+		return;
 	}
+	change_stats(work.machine, [&] {
+		// The time first: whoever watches the stat may change it again, and then has the last word on both.
+		if (work->for_seconds > 0) {
+			Action::run_out_later(work.machine, stat, source, work->for_seconds);
+		} else {
+			Action::forget_time(work.machine, stat, source);
+		}
+		if (change == Action::ADD || change == Action::MULTIPLY) {
+			addon::stats.call(change == Action::ADD ? TW_NAME("add") : TW_NAME("multiply"), work.machine, stat, source,
+					work->amount, work->stack);
+		}
+	});
 }
 
 TW_DESCRIBE(TWModifyStatAction) {

@@ -1,4 +1,5 @@
 #include "kind/kind.hpp"
+#include "machine/timed_stats.hpp"
 #include "toolbox/nodes/add_child.hpp"
 #include "toolbox/nodes/marks.hpp"
 #include "toolbox/variables/shared.hpp"
@@ -89,6 +90,7 @@ static bool take_back(Work<TWRunTemplateAction> &work, bool is_done) {
 			continue;
 		}
 		const Variant value = own_copy(inner->get_value(name));
+		take_over_boosts(work.machine, inner, name);
 		if (!handed.has(name)) {
 			changed[name] = value;
 		} else if (!same_value(value, handed[name])) {

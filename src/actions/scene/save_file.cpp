@@ -6,7 +6,7 @@
 #include "base/words.hpp"
 #include "design/walk.hpp"
 #include "kind/wording.hpp"
-#include "toolbox/gameplay/timed_stats.hpp"
+#include "machine/timed_stats.hpp"
 #include "toolbox/gameplay/whole_file.hpp"
 #include "toolbox/variables/shared.hpp"
 
@@ -308,7 +308,7 @@ bool godot::read_save_file(TWMachineBase *machine, const TypedArray<StringName> 
 	const MachineHandle held(machine);
 	for (const Loaded &loaded : loading.values) {
 		if (loaded.is_global || held.get()) {
-			end_timed_changes(loaded.is_global ? nullptr : machine, loaded.name);
+			end_boosts(loaded.is_global ? nullptr : machine, loaded.name);
 		}
 	}
 	put_in(held, loading.values);

@@ -1,7 +1,6 @@
 #include "save_file.hpp"
 
 #include "kind/kind.hpp"
-#include "toolbox/gameplay/timed_stats.hpp"
 
 #include <godot_cpp/classes/dir_access.hpp>
 #include <godot_cpp/classes/file_access.hpp>
@@ -109,16 +108,10 @@ static bool carry_out(Work<TWSaveGameAction> &work) {
 			return delete_files({ files, old });
 		case TWSaveGameAction::EXISTS:
 			return there.exist();
-		case TWSaveGameAction::SAVE_THE_SCENE: {
-			const TimedChangesOff only_what_lasts;
+		case TWSaveGameAction::SAVE_THE_SCENE:
 			return addon::scene_save.call(TW_NAME("save"), work.machine, files.scene).booleanize();
-		}
 		case TWSaveGameAction::LOAD_THE_SCENE:
-			if (FileAccess::file_exists(there.scene)) {
-				end_timed_changes();
-			}
-			return work.machine_exists() &&
-					addon::scene_save.call(TW_NAME("load_into"), work.machine, there.scene).booleanize();
+			return addon::scene_save.call(TW_NAME("load_into"), work.machine, there.scene).booleanize();
 		default:
 			return write_save_file(work.machine, work->variables, files.values);
 	}

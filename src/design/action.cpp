@@ -6,6 +6,7 @@
 #include "kind/kind.hpp"
 #include "twins.hpp"
 
+#include <godot_cpp/classes/class_db_singleton.hpp>
 #include <godot_cpp/classes/script.hpp>
 #include <godot_cpp/variant/callable_method_pointer.hpp>
 
@@ -177,6 +178,25 @@ String TWMachineAction::live_words_default(TWMachine *p_machine) const {
 	return String(", ").join(words);
 }
 
+// A saved file leaves out what equals the value that a setting starts with, and a whole 1 equals the 1.0 of Set
+// Variable. So the action says that it was whole. Null for a kind that has no such setting.
+static const SettingRecord *fraction_of_any_type(const KindRecord *p_kind) {
+	for (size_t i = 0; p_kind && i < p_kind->settings.size(); i++) {
+		if (p_kind->settings[i].takes_any_type && p_kind->settings[i].property.type == Variant::FLOAT) {
+			return &p_kind->settings[i];
+		}
+	}
+	return nullptr;
+}
+
+static bool is_whole_start_value(const TWMachineAction *p_action, const StringName &p_setting) {
+	const Variant value = p_action->get(p_setting);
+	return value.get_type() == Variant::INT &&
+			same_value(value,
+					ClassDBSingleton::get_singleton()->class_get_property_default_value(
+							p_action->get_class(), p_setting));
+}
+
 // A script sets its own start value of the run mode as it is attached, which is after the saved one was loaded. For
 // scripts that start with Every Frame the mode is therefore saved a second time, and put back once the script is there.
 
@@ -186,12 +206,20 @@ void TWMachineAction::_get_property_list(List<PropertyInfo> *p_list) const {
 	if (kind.get_type() == Variant::OBJECT && starting_run_mode(kind) != ONCE) {
 		p_list->push_back(PropertyInfo(Variant::INT, "run_mode_saved", PROPERTY_HINT_NONE, "", PROPERTY_USAGE_STORAGE));
 	}
+	const SettingRecord *fraction = fraction_of_any_type(kind_record());
+	if (fraction && is_whole_start_value(this, fraction->property.name)) {
+		p_list->push_back(PropertyInfo(Variant::BOOL, "whole_number", PROPERTY_HINT_NONE, "", PROPERTY_USAGE_STORAGE));
+	}
 }
 
 bool TWMachineAction::_get(const StringName &p_name, Variant &r_value) const {
 	if (p_name == TW_NAME("run_mode_saved")) {
 		r_value = run_mode;
 		return true;
+	}
+	if (p_name == TW_NAME("whole_number")) {
+		r_value = true;
+		return fraction_of_any_type(kind_record());
 	}
 	return get_twin(this, reading.named(), p_name, r_value);
 }
@@ -201,6 +229,11 @@ bool TWMachineAction::_set(const StringName &p_name, const Variant &p_value) {
 	if (is_twin_name(p_name) && !setting_behind(kind_of(this), p_name).is_empty()) {
 		const InspectorRows rows(this);
 		return set_twin(this, reading.share_named(), p_name, p_value);
+	}
+	const SettingRecord *fraction = p_name == TW_NAME("whole_number") ? fraction_of_any_type(kind_record()) : nullptr;
+	if (fraction) {
+		set(fraction->property.name, whole_part(get(fraction->property.name)));
+		return true;
 	}
 	if (p_name != TW_NAME("run_mode_saved")) {
 		return has_lost_its_resources(p_value);

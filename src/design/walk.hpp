@@ -59,14 +59,32 @@ inline bool any_holds_state(const Array &p_states, const TWMachineState *p_wante
 	return found;
 }
 
-// Where a region starts: in the chosen state if it is one of them, else in the first.
-inline Ref<TWMachineState> start_among(const Array &p_states, const Ref<TWMachineState> &p_chosen) {
-	TWMachineState *start = nullptr;
+// The chosen state, if it is one of them. One that was pasted or made unique is a stranger to its list: it stands for
+// the state of its name there. Null when there is none.
+inline TWMachineState *chosen_among(const Array &p_states, const TWMachineState *p_chosen) {
+	TWMachineState *found = nullptr;
 	each<TWMachineState>(p_states, [&](TWMachineState *state) {
-		if (!start || state == p_chosen.ptr()) {
-			start = state;
+		const bool has_its_name = p_chosen && is_same(state->peek_state_name(), p_chosen->peek_state_name());
+		if (state == p_chosen || (has_its_name && !found)) {
+			found = state;
 		}
 	});
+	return found;
+}
+
+// Where a design starts. Its initial state may also lie inside another, or be the only one there is.
+inline Ref<TWMachineState> start_of(const Array &p_states, const Ref<TWMachineState> &p_initial) {
+	const bool is_listed = p_states.has(p_initial) || any_holds_state(p_states, p_initial.ptr());
+	TWMachineState *listed = is_listed ? nullptr : chosen_among(p_states, p_initial.ptr());
+	return listed ? Ref<TWMachineState>(listed) : p_initial;
+}
+
+// Where a region starts: in the chosen state, else in the first.
+inline Ref<TWMachineState> start_among(const Array &p_states, const Ref<TWMachineState> &p_chosen) {
+	TWMachineState *start = chosen_among(p_states, p_chosen.ptr());
+	for (int64_t i = 0; !start && i < p_states.size(); i++) {
+		start = Object::cast_to<TWMachineState>(p_states[i]);
+	}
 	return Ref<TWMachineState>(start);
 }
 

@@ -227,7 +227,7 @@ void TWMachine::take_first_values() {
 	has_first_values = true;
 	_note_scene_start();
 	if (design.is_valid()) {
-		initial_state = design->peek_initial_state();
+		initial_state = start_of(design->peek_states(), design->peek_initial_state());
 		states = design->peek_states();
 		variables = design->peek_variables();
 		has_borrowed_lists = true;

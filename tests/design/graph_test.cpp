@@ -164,6 +164,9 @@ TEST("A design answers where a state is, where its regions start and which names
 	CHECK_EQ(names_of(b->call("inner_starts")), "- Left Deep");
 	CHECK_EQ(names_of(left->call("inner_starts")), "");
 	CHECK_EQ(name_of(b->call("first_sub_state")), "Aside");
+	// Pasted there, it stands for the one of its name.
+	a->set("start_sub_state", test::state("A2"));
+	CHECK(a->call("first_sub_state") == Variant(a2));
 
 	const struct {
 		Ref<Resource> state;

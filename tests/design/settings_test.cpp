@@ -206,14 +206,17 @@ TEST("A saved design comes back with its settings, their variables and the run m
 	const Ref<Resource> travel = traveller({ { "speed", 7.5 }, { "to_variable", "goal" }, { "run_mode", 1 } });
 	const Ref<Resource> kept = scripted("res://test/action_keeper.gd", { { "run_mode", 0 } });
 	const Ref<Resource> once = test::resource("TWEventOnInputAction", { { "run_mode", 0 } });
-	const Ref<Resource> state = test::state("Only", {}, { { "actions", Array::make(wait, travel, kept, once) } });
+	// A whole 1 equals the 1.0 that it starts with.
+	const Ref<Resource> count = test::resource("TWSetVariableAction", { { "value", 1 } });
+	const Ref<Resource> state =
+			test::state("Only", {}, { { "actions", Array::make(wait, travel, kept, once, count) } });
 
 	REQUIRE(ResourceSaver::get_singleton()->save(test::design(Array::make(state)), "user://saved.tres") == OK);
 	const Ref<Resource> loaded =
 			ResourceLoader::get_singleton()->load("user://saved.tres", "", ResourceLoader::CACHE_MODE_IGNORE);
 	REQUIRE(loaded.is_valid());
 	const Array actions = Ref<Resource>(Array(loaded->get("states"))[0])->get("actions");
-	REQUIRE(actions.size() == 4);
+	REQUIRE(actions.size() == 5);
 	const Ref<Resource> loaded_wait = actions[0];
 	const Ref<Resource> loaded_travel = actions[1];
 	CHECK_EQ(loaded_wait->get("seconds"), Variant(2.5));
@@ -226,6 +229,7 @@ TEST("A saved design comes back with its settings, their variables and the run m
 	CHECK_EQ(Ref<Resource>(actions[2])->get("run_mode"), Variant(0));
 	// And this one's class does.
 	CHECK_EQ(Ref<Resource>(actions[3])->get("run_mode"), Variant(0));
+	CHECK_EQ(Ref<Resource>(actions[4])->get("value").get_type(), Variant::INT);
 }
 
 TEST("A run mode that is loaded before the script waits for it, once") {

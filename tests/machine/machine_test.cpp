@@ -652,6 +652,12 @@ TEST("A broken design is told of or passed over") {
 	machine->set("initial_state", Variant());
 	machine->call("send_event", "go");
 	CHECK_EQ(take_told(), "+A -A +B");
+
+	// A start state that was pasted stands for the listed one of its name.
+	const Ref<Resource> design = test::design(Array::make(room("A"), room("B")));
+	design->set("initial_state", test::state("B"));
+	play(design);
+	CHECK_EQ(take_told(), "+B");
 }
 
 TEST("A transition that is changed while its machine runs counts at once") {

@@ -26,7 +26,7 @@ class TWInteractionAction : public TWMachineAction {
 
 	struct Memory {
 		// Within reach, 0 for nothing.
-		uint64_t near = 0;
+		std::optional<uint64_t> near;
 		bool was_held = false;
 		HeldNode floating_prompt;
 	};
@@ -111,7 +111,7 @@ static Node *nearest_usable(const Work<TWInteractionAction> &work, Node *body) {
 // False once writing the variable has ended the state.
 static bool note_offer(const Work<TWInteractionAction> &work, Node *thing) {
 	const uint64_t id = thing ? thing->get_instance_id() : 0;
-	return std::exchange(work.own().near, id) == id || work.store(work->store_in, thing ? Variant(thing) : Variant());
+	return !is_news(work.own().near, id) || work.store(work->store_in, thing ? Variant(thing) : Variant());
 }
 
 static Node *picked_label(const Work<TWInteractionAction> &work) {

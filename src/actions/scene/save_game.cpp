@@ -68,8 +68,9 @@ struct SlotFiles {
 	bool exist() const { return FileAccess::file_exists(values) || FileAccess::file_exists(scene); }
 };
 
+// A variable that is still empty is no other slot's name.
 static SlotFiles files_of(const TWMachineBase *machine, const TWSaveGameAction &action) {
-	return SlotFiles(name_or(text_of(machine->get_value(action.slot_variable)), action.slot));
+	return SlotFiles(text_of(machine->get_value(action.slot_variable, action.slot)));
 }
 
 // Players have older saves, in which slot 2 of a float variable is called "2.0".

@@ -134,23 +134,18 @@ static double seconds_in_scene(Work<TWGetTimeAction> &work) {
 	if (!work.machine->is_inside_tree()) {
 		return 0;
 	}
-	// A machine stays in its scene until it leaves the tree.
-	static UntilChanged<int64_t> began("tree_exited");
-	Node *seen_late = nullptr;
-	const int64_t since = began.of(work.machine, [&](int64_t &r_since) {
-		Node *scene = scene_of(work.machine);
-		const int64_t id = int64_t(scene->get_instance_id());
-		if (!scenes_began.get().has(id)) {
-			seen_late = scene;
-			note_scene_began(scene);
-		}
-		r_since = scenes_began.get()[id];
-	});
-	if (seen_late) {
+	// A machine stays in its scene until it leaves the tree. The time of the scene may be set anew.
+	static UntilChanged<int64_t> scenes("tree_exited");
+	const int64_t scene =
+			scenes.of(work.machine, [&](int64_t &r_id) { r_id = int64_t(scene_of(work.machine)->get_instance_id()); });
+	const Variant began = scenes_began.get().get(scene, Variant());
+	if (began.get_type() == Variant::NIL) {
+		const Object *seen_late = ObjectDB::get_instance(scene);
+		note_scene_began(seen_late);
 		TW_WARN(work, _warn_time, BEGAN_UNSEEN, Variant(seen_late), Variant(), Variant());
 		return 0;
 	}
-	return double(milliseconds() - since) / 1000;
+	return double(milliseconds() - int64_t(began)) / 1000;
 }
 
 // Reading.

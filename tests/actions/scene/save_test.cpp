@@ -97,7 +97,8 @@ TEST("A save is the file that players already have, without what can't outlast t
 	CHECK_EQ(spelt(Array::make(value_in(hero, "name"), value_in(hero, "coins"), machines("global_value", "level"))),
 			String("[\"Bo\", 7, 3]"));
 
-	for (const auto &[slot, file] : { std::pair(Variant(3), "3"), std::pair(Variant(" ../a:b "), ".._a_b") }) {
+	for (const auto &[slot, file] :
+			{ std::pair(Variant(3), "3"), std::pair(Variant(" ../a:b "), ".._a_b"), std::pair(Variant(""), "") }) {
 		hero->call("set_value", "slot", slot);
 		CHECK_EQ(String(resource("TWSaveGameAction", { { "slot_variable", "slot" } })->call("_path", hero)),
 				vformat("user://tarnwick/%s.json", file));

@@ -38,6 +38,7 @@ struct Glide {
 struct Steps {
 	Glide glide;
 	double time = 0;
+	SteppedChange change = {};
 };
 
 // Called on entering, as the last thing.
@@ -51,7 +52,8 @@ void begin_glide(const Work<T> &work, Node *node, const Glide &glide) {
 	const EndedChange earlier(node, glide.property);
 	about_to_leave(node, pace.seconds);
 	if (pace.seconds > 0 && work->get_update_interval() > 0) {
-		work.template remembered<Steps>() = { glide, work.machine->late_by() };
+		Steps &steps = work.template remembered<Steps>() = { glide, work.machine->late_by() };
+		steps.change.begin(node, glide.property);
 		return;
 	}
 	Ref<Tween> tween;
@@ -71,8 +73,8 @@ void begin_glide(const Work<T> &work, Node *node, const Glide &glide) {
 template <typename T>
 void glide_on(const Work<T> &work, double delta, bool smooth) {
 	Node *node = work.node(work->node_path);
-	auto &[glide, time] = work.template remembered<Steps>();
-	if (!has_a_place(node) || glide.goal.get_type() == Variant::NIL) {
+	auto &[glide, time, change] = work.template remembered<Steps>();
+	if (!has_a_place(node) || !change.goes_on()) {
 		return work.finish();
 	}
 	keep_in_step(work, node);

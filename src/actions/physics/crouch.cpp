@@ -6,7 +6,6 @@
 #include "toolbox/motion/placing.hpp"
 #include "toolbox/nodes/claims.hpp"
 #include "toolbox/nodes/find_node.hpp"
-#include "toolbox/nodes/properties.hpp"
 
 #include <godot_cpp/classes/collision_shape2d.hpp>
 #include <godot_cpp/classes/collision_shape3d.hpp>
@@ -66,19 +65,15 @@ static Node *shape_node_of(const Work<TWCrouchAction> &work, const Node *body) {
 	return body ? first_child(body, is_shape) : nullptr;
 }
 
-// The property that says how tall a shape is. Empty for a ball, and for what is no shape.
-static NodePath height_property(const Object *shape) {
-	for (const char *path : { "height", "size:y" }) {
-		if (shape && has_property(shape, property_named(path)->whole)) {
-			return property_named(path)->path;
-		}
-	}
-	return NodePath();
+// 0 for a ball, and for what is no shape.
+static double height_of(const Object *shape) {
+	const Variant height = shape ? shape->get(TW_NAME("height")) : Variant(0);
+	return height.get_type() == Variant::NIL ? as_vector3(shape->get(TW_NAME("size"))).y : double(height);
 }
 
-static double height_of(const Object *shape) {
-	const NodePath height = height_property(shape);
-	return height.is_empty() ? 0.0 : double(shape->get_indexed(height));
+static void set_height(const Ref<Resource> &shape, double height) {
+	shape->set(TW_NAME("height"), height);
+	shape->set_indexed(NodePath("size:y"), height);
 }
 
 // Where gravity is turned over his feet are on the ceiling, at his other end.
@@ -124,7 +119,7 @@ static void crouch(Work<TWCrouchAction> &work) {
 	}
 	// Other characters may have the same shape.
 	const Ref<Resource> shorter = shape->duplicate();
-	shorter->set_indexed(height_property(shape.ptr()), wanted);
+	set_height(shorter, wanted);
 	auto &own = work.own();
 	own.is_on_a_ceiling = stands_on_a_ceiling(body);
 	own.claims = { Claim(shape_node, TW_NAME("shape"), shorter, Claim::FIRM),

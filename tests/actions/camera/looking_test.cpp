@@ -180,5 +180,17 @@ TEST("A weapon lags behind the view, on top of what else moves it") {
 	cut(first);
 	cut(second);
 	CHECK_NEAR(gun->get_position(), Vector3(0, 0, -1));
+
+	Node *third = until_cut("TWWeaponSwayAction", {}, gun);
+	for (int shot = 0; shot < 5; shot++) {
+		doing("TWPunchAction",
+				{ { "what", 0 }, { "amount", Vector3(0, 0, 0.1) }, { "duration", 0.1 }, { "wait_for_end", false } }, {},
+				gun);
+		camera->rotate_y(0.1);
+		play(4);
+	}
+	cut(third);
+	play(10);
+	CHECK_NEAR(gun->get_position(), Vector3(0, 0, -1));
 	CHECK(gun->get_meta_list().is_empty());
 }

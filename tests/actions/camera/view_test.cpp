@@ -87,6 +87,12 @@ TEST("Shakes leave the camera where it rests, in whatever way and order they end
 	cut(machine);
 	play(30);
 	CHECK_EQ(copy->get_offset(), Vector2(10, 0));
+
+	until_cut("TWCameraShakeAction", {}, flat);
+	play(3);
+	flat->set_offset(Vector2(20, 0));
+	play(30);
+	CHECK_EQ(flat->get_offset(), Vector2(20, 0));
 }
 
 TEST("The player's setting scales every shake") {

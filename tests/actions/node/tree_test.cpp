@@ -93,6 +93,9 @@ TEST("What is switched off comes back as it was, also a copy and after a second 
 			node_in(once(world, "TWDuplicateAction", { { "node_path", NodePath("../Room") }, { "store_in", "it" } }));
 	play();
 	CHECK_EQ(turn(copy, ENABLE), on);
+	const Node *by_hand = in_tree(room->duplicate());
+	CHECK_EQ(how(by_hand), off);
+	CHECK_EQ(turn(by_hand, ENABLE), on);
 	CHECK_EQ(how(room), off);
 
 	once(world, "TWSetProcessModeAction", { { "node_path", NodePath("../Room") }, { "process_mode", 3 } });

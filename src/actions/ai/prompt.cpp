@@ -5,6 +5,7 @@
 #include "base/nodes.hpp"
 #include "base/places.hpp"
 #include "base/values.hpp"
+#include "base/words.hpp"
 #include "machine/machine.hpp"
 #include "toolbox/nodes/add_child.hpp"
 #include "toolbox/nodes/find_node.hpp"

@@ -293,10 +293,7 @@ bool Release::has_come(const TWMachineBase *machine, const StringName &input) {
 	if (is_down != was_down) {
 		down = is_down ? input : StringName();
 	}
-	if (is_meant && used_up.is_now()) {
-		return false;
-	}
-	return (was_down && !is_down) || (is_let_go && is_meant);
+	return (was_down && !is_down) || (is_let_go && is_meant && !used_up.is_now());
 }
 
 bool godot::stick_pushes(const StringName &input) {

@@ -50,6 +50,25 @@ TEST("The first answer pressed counts, and no button stays") {
 	ask_again();
 }
 
+TEST("Whoever has heard the press that picks an answer hears its release, and nobody else") {
+	Node *box = in_tree(node("VBoxContainer", "Box"));
+	const auto ears = [](int when, const char *event) {
+		return resource("TWEventOnInputAction", { { "when", when }, { "event_name", event } });
+	};
+	const Array bow = Array::make(ears(0, "draw"), ears(1, "shoot"));
+	Node *archer = in_tree(machine(design(Array::make(state("Stands", { { "draw", "Aims" } }, { { "actions", bow } }),
+			state("Aims", { { "shoot", "Shoots" } }, { { "actions", bow } }), state("Shoots")))));
+	const Ref<Resource> ask = resource("TWShowChoicesAction", { { "choices", Array::make("Yes") } });
+	Node *asker = in_tree(machine(design(Array::make(
+								  state("Asks", { { "FINISHED", "Listens" } }, { { "actions", Array::make(ask) } }),
+								  state("Listens", { { "shoot", "Wrong" } }, { { "actions", bow } }), state("Wrong")))),
+			box);
+	play(2);
+	tap("ui_accept");
+	play(2);
+	CHECK_EQ(state_of(asker) + " " + state_of(archer), "Listens Shoots");
+}
+
 TEST("A list gives rows with a button of their own, and an empty one finishes") {
 	Reports reports;
 	Node *box = in_tree(node("HBoxContainer", "Box"));

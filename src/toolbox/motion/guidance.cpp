@@ -3,6 +3,7 @@
 #include "walking.hpp"
 
 #include "base/beside.hpp"
+#include "machine/game_clock.hpp"
 #include "toolbox/physics/casting.hpp"
 
 #include <godot_cpp/classes/character_body3d.hpp>
@@ -136,9 +137,8 @@ void ask_script(Guidance &way, Node *agent) {
 void godot::aim_agent(Node *agent, const Variant &place, bool in_2d, KnownMap &known, bool force) {
 	Aim &aim = aims.of(agent);
 	const Vector3 desired = as_vector3(place);
-	const int64_t frame = physics_frame();
-	const bool was_kept_up = aim.frame && *aim.frame >= frame - 1;
-	aim.frame = frame;
+	const bool was_kept_up = aim.frame && frames_lived_since(*aim.frame, agent) <= 1;
+	aim.frame = physics_frame();
 	const Node3D *measured = in_2d ? nullptr : body_to_measure(*agent);
 	if (!force && was_kept_up) {
 		const double moved = aim.place.distance_to(desired);

@@ -21,7 +21,7 @@ struct KnownBody {
 		int32_t frames = 0;
 
 		bool lasts(const Node &p_body, int32_t p_longer = 0) const {
-			return frames_lived_since(frame, &p_body) <= frames + p_longer;
+			return frames > 0 && frames_lived_since(frame, &p_body) <= frames + p_longer;
 		}
 	};
 	struct Throw {

@@ -81,8 +81,7 @@ Array TWTouchingCondition::rest_signals_default(TWMachine *m, int32_t slot) {
 	}
 	Node *node = node_of(m, node_path);
 	with_2d_or_3d<Area2D, Area3D>(node, [&](auto &area) {
-		const bool asks_for_some = !is_empty(only_group);
-		if (!area.is_monitoring() || (asks_for_some && area.get_collision_mask() == default_mask) ||
+		if (!area.is_monitoring() || (!is_empty(only_group) && area.get_collision_mask() == default_mask) ||
 				area.has_overlapping_bodies() || (include_areas && area.has_overlapping_areas())) {
 			return;
 		}
@@ -90,10 +89,6 @@ Array TWTouchingCondition::rest_signals_default(TWMachine *m, int32_t slot) {
 		wakers.push_back(Array::make(node, "body_entered", 1));
 		if (include_areas) {
 			wakers.push_back(Array::make(node, "area_entered", 1));
-		}
-		// Whoever joins the group may have to be noticed first.
-		if (asks_for_some && may_yet_notice(node)) {
-			wakers.push_back(Array::make(m->get_tree(), "node_added", 1));
 		}
 	});
 	return wakers;

@@ -113,6 +113,9 @@ static Variant nearest_of(const Array &found, const Object *area) {
 
 static void look_inside(Asking &work) {
 	Node *node = work.node(work->area_path);
+	if (node) {
+		keep_noticing_group(node, work->only_group);
+	}
 	// A script that stands for an area may free it.
 	const Variant area = node;
 	const Array found = found_in(work, node);

@@ -4,6 +4,7 @@
 #include "toolbox/nodes/groups.hpp"
 
 #include "base/lasting.hpp"
+#include "base/late_call.hpp"
 #include "base/name.hpp"
 #include "base/values.hpp"
 #include "machine/game_clock.hpp"
@@ -40,13 +41,6 @@ void godot::notice_body(Node *noticing, Node *body) {
 	});
 }
 
-bool godot::may_yet_notice(Node *noticing) {
-	bool answer = false;
-	with_2d_or_3d<CollisionObject2D, CollisionObject3D>(
-			noticing, [&](auto &object) { answer = is_ours(noticing, object.get_collision_mask()); });
-	return answer;
-}
-
 static bool misses_one_of(uint32_t mask, SceneTree *tree, const StringName &group) {
 	bool misses = false;
 	each_in_group(tree, group, [&](Node *member) { misses = misses || layers_of(member) & ~mask; });
@@ -62,33 +56,78 @@ static void ask_script(Node *noticing, const StringName &group) {
 	});
 }
 
-void godot::notice_group(Node *noticing, const StringName &group) {
+// A mask that missed nobody of a group, and the frame.
+using Complete = std::pair<uint32_t, uint64_t>;
+static Lasting<NameMap<Complete>> complete_masks;
+
+void godot::keep_noticing_group(Node *noticing, const StringName &group) {
 	with_2d_or_3d<CollisionObject2D, CollisionObject3D>(noticing, [&](auto &object) {
-		const uint32_t mask = object.get_collision_mask();
-		// On the default mask it is asked in any case: it may have other ways to know who is meant, or will be.
-		if (object.is_inside_tree() &&
-				(mask == default_mask || (is_ours(noticing, mask) && misses_one_of(mask, object.get_tree(), group)))) {
+		const Complete now = { object.get_collision_mask(), running::GameClock::frame() };
+		if (is_empty(group) || !object.is_inside_tree() || !is_ours(noticing, now.first) ||
+				complete_masks.get()[group] == now) {
+			return;
+		}
+		if (misses_one_of(now.first, object.get_tree(), group)) {
 			ask_script(noticing, group);
+		} else {
+			complete_masks.get()[group] = now;
 		}
 	});
 }
 
-void godot::keep_noticing_group(Node *noticing, const StringName &group) {
-	if (is_empty(group) || !noticing->is_inside_tree() || !may_yet_notice(noticing)) {
+// Those who wait for a group are in this one, and name it in metadata of the same name.
+static const StringName &waiting() {
+	return TW_NAME("_tarnwick_waits_for");
+}
+
+// Nobody tells of a new member, but most of them join the tree then. At the end of the frame they have their groups and
+// layers, also those who get them by code.
+static void watch_for_newcomers(SceneTree *tree) {
+	static uint64_t watched = 0;
+	static bool has_newcomers = false;
+	if (std::exchange(watched, tree->get_instance_id()) == tree->get_instance_id()) {
 		return;
 	}
-	// The frame, and a mask that missed nobody in it.
-	using Complete = std::pair<uint64_t, uint32_t>;
-	static Lasting<NameMap<Complete>> known;
+	has_newcomers = false;
+	const Callable look = late_call(tree, "Notice newcomers", [](SceneTree *same_tree, const LateArguments &) {
+		has_newcomers = false;
+		complete_masks.get().clear();
+		each_in_group(same_tree, waiting(), [](Node *noticing) {
+			for (const Variant &group : Array(noticing->get_meta(waiting(), Array()))) {
+				keep_noticing_group(noticing, group);
+			}
+		});
+	});
+	tree->connect(
+			TW_NAME("node_added"), late_call(tree, "Notice newcomers", [look](SceneTree *, const LateArguments &) {
+				if (!std::exchange(has_newcomers, true)) {
+					look.call_deferred();
+				}
+			}));
+}
+
+static void wait_for(Node *noticing, const StringName &group) {
+	const Array groups = noticing->get_meta(waiting(), Array());
+	if (!groups.has(group)) {
+		// A copy of the node has the same list.
+		noticing->set_meta(waiting(), groups + Array::make(group));
+		noticing->add_to_group(waiting());
+		watch_for_newcomers(noticing->get_tree());
+	}
+}
+
+void godot::notice_group(Node *noticing, const StringName &group) {
 	with_2d_or_3d<CollisionObject2D, CollisionObject3D>(noticing, [&](auto &object) {
-		const Complete now = { running::GameClock::frame(), object.get_collision_mask() };
-		if (known.get()[group] == now) {
+		const uint32_t mask = object.get_collision_mask();
+		if (!object.is_inside_tree() || !is_ours(noticing, mask)) {
 			return;
 		}
-		if (misses_one_of(now.second, object.get_tree(), group)) {
+		// On the default mask it is asked in any case: it may have other ways to know who is meant, or will be.
+		if (mask == default_mask || misses_one_of(mask, object.get_tree(), group)) {
 			ask_script(noticing, group);
-		} else {
-			known.get()[group] = now;
+		}
+		if (!is_empty(group)) {
+			wait_for(noticing, group);
 		}
 	});
 }

@@ -13,11 +13,10 @@ namespace godot {
 constexpr uint32_t default_mask = 1;
 
 void notice_body(Node *noticing, Node *body);
+// From now on. Who joins the tree later is noticed from the end of that frame.
 void notice_group(Node *noticing, const StringName &group);
-// For whoever has done that and goes on asking, frame by frame: others may join the group, on other layers. One of a
-// crowd looks for all whose masks are alike.
+// For whoever has done that and looks in every frame: a node may join the group, or change its layers, at any time. One
+// of a crowd sees to it for all whose masks are alike.
 void keep_noticing_group(Node *noticing, const StringName &group);
-// Whether these may still widen the mask. Until then, silence from the node doesn't mean that nobody came.
-bool may_yet_notice(Node *noticing);
 
 } // namespace godot

@@ -158,6 +158,32 @@ TEST("A check that rests in the lane says what one that is asked every frame say
 	}
 }
 
+TEST("A check in the lane tells of each coming once, also when that begins its state anew") {
+	Node2D *trap = placed<Node2D>("Trap", Vector2());
+	Node2D *player = placed<Node2D>("Player", Vector2(50, 0), "player");
+	// Of no world, and near nobody.
+	Node *label = test::in_tree(test::node("Label", "Health"));
+	label->add_to_group("player");
+	const Ref<Resource> near = test::resource("TWDistanceCondition", { { "distance", 10.0 } });
+	const Ref<Resource> check =
+			test::resource("TWCheckAction", { { "condition", near }, { "true_event", "bite" }, { "run_mode", 1 } });
+	Node *machine = test::in_tree(test::machine(test::design(Array::make(test::state(
+										  "Armed", { { "bite", "Armed" } }, { { "actions", Array::make(check) } })))),
+			trap);
+	int bites = 0;
+	machine->connect("event_sent", test::callable([&](const Array &) {
+		bites++;
+		return Variant();
+	}));
+	for (const int times : { 0, 1, 2 }) {
+		test::play(20);
+		CHECK_EQ(bites, times);
+		player->set_position(Vector2(50, 0));
+		test::play(20);
+		player->set_position(Vector2());
+	}
+}
+
 TEST("Whoever hears from a lane may add jobs, end them, and free their bodies") {
 	Node *fast = lane();
 	Listener first, second;

@@ -1,34 +1,45 @@
 #pragma once
 
 #include "gait.hpp"
+#include "toolbox/motion/walking.hpp"
 
 namespace godot {
 
 // A walk that is over when it comes to a place, or gets no further: at the edge of a floor, at the end of a path that
 // stops short, or at whatever stands in the way.
 
-// Where the body last got on, and how long ago.
+// Where the body last got on, and how long ago. Nowhere between two walks.
 struct Headway {
 	std::optional<Vector3> from;
 	double seconds_since = 0;
 };
 
-// As the walk sets out.
-void note_setting_out(Headway &last, const Node *body);
-// For a second the body hasn't got so far from where it was.
-bool is_stuck(Headway &last, const Node *body, const Walker &walker, double headway, double delta);
-
-// One frame of it. The goal is who or what is at the place, if anything.
+// One frame of it. The goal is who or what is at the place, if anything. It is held up when for a second it hasn't got
+// so far from where it was.
 template <typename T>
-Walk walk_as_far_as_possible(const Work<T> &work, const Node *body, const Walker &walker, const Vector3 &place,
+Walk walk_as_far_as_possible(const Work<T> &work, Node *body, const Walker &walker, const Vector3 &place,
 		AtEdge at_edge, double headway, double delta, Node *goal = nullptr) {
 	const double out_of_reach_by = walker.out_of_reach_by(place, work->arrive_within, goal);
 	const Walk walk = walker.steer_to(place, speed_of(work), out_of_reach_by, at_edge);
-	if (walk != Walk::GOES_ON || !is_stuck(work.template remembered<Headway>(), body, walker, headway, delta)) {
-		return walk;
+	Headway &last = work.template remembered<Headway>();
+	// Nothing stands in the way of what is moved by its position.
+	const bool may_be_held_up = walk == Walk::GOES_ON && with_character(body, [&](const auto &own) {
+		if (last.from) {
+			// What he stands on may go another way.
+			*last.from += in_3d(own.get_platform_velocity()) * real_t(delta);
+		}
+	});
+	if (!may_be_held_up) {
+		last = {};
+	} else if (!last.from || walker.distance_to(*last.from) >= headway) {
+		// Also who is to get nowhere, by a speed of 0.
+		last = { Place::of(body).at };
+	} else if ((last.seconds_since += delta) >= 1) {
+		last = {};
+		walker.stand_still();
+		return Walk::IS_HELD_UP;
 	}
-	walker.stand_still();
-	return Walk::IS_HELD_UP;
+	return walk;
 }
 
 inline bool is_over(Walk walk) {

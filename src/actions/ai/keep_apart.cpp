@@ -2,6 +2,7 @@
 #include "crowd_grid.hpp"
 #include "gait.hpp"
 #include "toolbox/motion/placing.hpp"
+#include "toolbox/motion/walking.hpp"
 
 #include <godot_cpp/classes/kinematic_collision2d.hpp>
 #include <godot_cpp/classes/kinematic_collision3d.hpp>
@@ -56,17 +57,6 @@ static Vector2 crowding(const CrowdGrid &grid, uint64_t own_id, Vector2 here, do
 	return sum;
 }
 
-// A body that collides isn't pushed into a wall.
-template <typename Collider, typename N>
-static void nudge(N &node, const VectorOf<N> &way) {
-	if (Collider *collider = Object::cast_to<Collider>(&node)) {
-		const Placing placing(collider);
-		collider->move_and_collide(way);
-	} else {
-		step_by(node, way);
-	}
-}
-
 static void keep_apart(Work<TWKeepApartAction> &work, double delta) {
 	Node *body = work.node(work->body_path);
 	SceneTree *tree = work.tree();
@@ -77,13 +67,20 @@ static void keep_apart(Work<TWKeepApartAction> &work, double delta) {
 		return;
 	}
 	const bool falls = action_falls(work, body);
-	Node2D *flat = Object::cast_to<Node2D>(body);
+	const bool flat = is_2d(body);
 	const CrowdGrid &grid = CrowdGrid::of(*tree, work->crowd_group, space);
 	const Vector2 way =
 			crowding(grid, body->get_instance_id(), here, space, flat && falls) * real_t(work->push * delta);
 	if (way.is_finite() && !way.is_zero_approx()) {
-		flat ? nudge<PhysicsBody2D>(*flat, way)
-			 : nudge<PhysicsBody3D>(*static_cast<Node3D *>(body), Vector3(way.x, 0, way.y));
+		const Vector3 aside = flat ? in_3d(way) : Vector3(way.x, 0, way.y);
+		// A body that collides isn't pushed into a wall.
+		const auto push = [&](auto &collider) {
+			const Placing placing(&collider);
+			collider.move_and_collide(in_world_of(collider, aside));
+		};
+		if (!with_2d_or_3d<PhysicsBody2D, PhysicsBody3D>(body, push)) {
+			step_by(body, aside);
+		}
 	}
 	move_undriven(*work.machine, *body, falls, delta);
 }

@@ -175,7 +175,6 @@ static Vector3 place_of(const Work<TWPatrolAction> &work, const Node *body, Node
 
 static void start(Work<TWPatrolAction> &work) {
 	const Node *body = work.node(work->body_path);
-	note_setting_out(work.remembered<Headway>(), body);
 	const Array round = body ? round_of(work) : Array();
 	for (int64_t i = 0; i < round.size(); i++) {
 		if (Node *marker = marker_at(work, round[i])) {
@@ -212,7 +211,6 @@ static void patrol(Work<TWPatrolAction> &work, double delta) {
 			return walker.stand_still();
 		}
 		own.is_there = false;
-		note_setting_out(work.remembered<Headway>(), body);
 		return head_for_next(work, round.size());
 	}
 	const HeldNode held(marker);
@@ -222,7 +220,6 @@ static void patrol(Work<TWPatrolAction> &work, double delta) {
 		return;
 	}
 	if (walk == Walk::IS_HELD_UP) {
-		note_setting_out(work.remembered<Headway>(), body);
 		return head_for_next(work, round.size());
 	}
 	own.is_there = true;

@@ -57,7 +57,6 @@ static void start(Work<TWSearchLastKnownAction> &work) {
 	const Node *perception = perception_of(body);
 	const Variant place = perception ? last_place_of(*perception) : Variant();
 	work.own().place = place;
-	note_setting_out(work.remembered<Headway>(), body);
 	if (holds_nothing(place)) {
 		TW_WARN(work, _warn_search, perception ? NOTHING_SEEN : NO_PERCEPTION);
 	}

@@ -83,7 +83,7 @@ static const NativeHelperEntry hidden_at_entry("take_cover_hidden_at", &take_cov
 static bool can_get_to(const Work<TWTakeCoverAction> &work, Node *body, const Node *spot) {
 	Node *agent = nav_agent_of(body);
 	const RID map = agent ? RID(agent->call(TW_NAME("get_navigation_map"))) : RID();
-	if (state_of_map(map, is_2d(body), work.remembered<KnownMap>()) != MapState::ANSWERS) {
+	if (state_of_map(map, is_2d(body), work.remembered<Underway>().map) != MapState::ANSWERS) {
 		return true;
 	}
 	const double next_to_nothing = is_2d(body) ? 1 : 0.1;

@@ -177,7 +177,6 @@ static void wait_for_next(const Work<TWWanderAction> &work, Node *body, const Wa
 		walker.stand_still();
 	} else {
 		own.place = place;
-		note_setting_out(work.remembered<Headway>(), body);
 	}
 }
 
@@ -189,7 +188,7 @@ static void wander(Work<TWWanderAction> &work, double delta) {
 	auto &own = work.own();
 	// A scene's map only shows whether it has a mesh some frames after the scene began. No place is picked till then.
 	if (!own.knows_map &&
-			state_of_map(map_under(body), is_2d(body), work.remembered<KnownMap>()) != MapState::NOT_YET) {
+			state_of_map(map_under(body), is_2d(body), work.remembered<Underway>().map) != MapState::NOT_YET) {
 		own.knows_map = true;
 		if (try_the_lane(work, body)) {
 			return;

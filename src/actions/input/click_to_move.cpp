@@ -163,18 +163,13 @@ static double passed_at(const Vector &before, const Vector &here, const Vector &
 }
 
 // Empty where there is no map to ask.
-static PackedVector2Array plan_path(const Node2D &body, const Vector2 &goal, KnownMap &known) {
+template <typename Server, typename Body>
+static auto plan_path(Server &server, const Body &body, const VectorOf<Body> &goal, KnownMap &known) {
 	const RID map = map_under(&body);
-	return state_of_map(map, true, known) == MapState::ANSWERS
-			? NavigationServer2D::get_singleton()->map_get_path(map, body.get_global_position(), goal, true)
-			: PackedVector2Array();
-}
-
-static PackedVector3Array plan_path(const Node3D &body, const Vector3 &goal, KnownMap &known) {
-	const RID map = map_under(&body);
-	return state_of_map(map, false, known) == MapState::ANSWERS
-			? NavigationServer3D::get_singleton()->map_get_path(map, body.get_global_position(), goal, true)
-			: PackedVector3Array();
+	const bool answers = state_of_map(map, is_flat<Body>, known) == MapState::ANSWERS;
+	const VectorOf<Body> here = body.get_global_position();
+	return answers ? server.map_get_path(map, here, goal, true)
+				   : decltype(server.map_get_path(map, here, goal, true))();
 }
 
 template <typename Vector>
@@ -193,7 +188,8 @@ static Plan<VectorOf<Body>> &plan_to_goal(const Walk &work, const Body &body, co
 	auto &plan = work.remembered<Plan<VectorOf<Body>>>();
 	if (plan.path.size() < 2 || now - plan.made_at > seconds_it_serves ||
 			walk_between(plan.goal, goal) > 2 * work->stop_within) {
-		plan = { plan_path(body, goal, work.own().map), goal, now };
+		using Server = std::conditional_t<is_flat<Body>, NavigationServer2D, NavigationServer3D>;
+		plan = { plan_path(*Server::get_singleton(), body, goal, work.own().map), goal, now };
 	}
 	return plan;
 }

@@ -111,7 +111,7 @@ static void start(Work<TWNavigateToAction> &work) {
 	Node *agent = body ? agent_for(work, body) : nullptr;
 	const Variant goal = agent ? goal_for(work, body) : Variant();
 	if (is_a_place(goal)) {
-		aim_agent(agent, goal, is_2d(body), work.remembered<KnownMap>(), true);
+		aim_agent(agent, goal, is_2d(body), work.remembered<Underway>().map, true);
 	}
 }
 
@@ -132,7 +132,7 @@ static void walk(Work<TWNavigateToAction> &work, double delta) {
 	const HeldNode held_agent(agent);
 	const auto can_go_on = [&] { return work.still_here() && held.get() && held_agent.get(); };
 	const Guidance way =
-			is_a_place(goal) ? ask_the_way(agent, goal, is_2d(body), work.remembered<KnownMap>()) : Guidance();
+			is_a_place(goal) ? ask_the_way(agent, goal, is_2d(body), work.remembered<Underway>().map) : Guidance();
 	if (!can_go_on()) {
 		return;
 	}

@@ -12,8 +12,7 @@ class TWStepUpAction : public TWMachineAction {
 	StringName stepped_event;
 
 	struct Memory {
-		// Along the body's own up, of the step that it is held over.
-		std::optional<real_t> height;
+		// While it is held over a step: where, and the way that it was going.
 		Variant from;
 		Variant ahead;
 	};
@@ -41,19 +40,20 @@ template <class Body>
 static bool hold_up(Body &body, TWStepUpAction::Memory &own) {
 	constexpr real_t jumps = 0.01;
 	constexpr real_t just_below = is_flat<Body> ? 1 : 0.05;
-	if (!own.height) {
+	if (holds_nothing(own.from)) {
 		return false;
 	}
 	const VectorOf<Body> up = body.get_up_direction();
 	const VectorOf<Body> here = body.get_global_position();
-	const VectorOf<Body> held = here + up * (*own.height - here.dot(up));
+	const VectorOf<Body> from = as_vector_of(body, own.from);
+	const VectorOf<Body> held = here + up * (from - here).dot(up);
 	const VectorOf<Body> ahead = as_vector_of(body, own.ahead);
 	const auto is_over_step = [&](const VectorOf<Body> &way) {
 		return body.test_move(body.get_global_transform().translated(held - here + way), up * -just_below);
 	};
-	if (body.is_on_floor() || rising_speed(body) > jumps || (here - as_vector_of(body, own.from)).dot(ahead) <= 0 ||
+	if (body.is_on_floor() || rising_speed(body) > jumps || (here - from).dot(ahead) <= 0 ||
 			!is_where_it_went(body, own.from) || !(is_over_step(ahead) || is_over_step(VectorOf<Body>()))) {
-		own.height.reset();
+		own.from = Variant();
 		return false;
 	}
 	body.set_global_position(held);
@@ -84,7 +84,7 @@ static void step_up(const Work<TWStepUpAction> &work, Body &body) {
 	}
 	// Only up: the walk carries it onto the step.
 	const VectorOf<Body> raised = body.get_global_position() + up * rise;
-	own = { raised.dot(up), raised, body.get_wall_normal() * real_t(-tallest) };
+	own = { raised, body.get_wall_normal() * real_t(-tallest) };
 	body.set_global_position(raised);
 	const real_t rising = MAX(rising_speed(body), leaves_the_floor);
 	if (body.has_meta(TW_NAME("tarnwick_asked_speed"))) {

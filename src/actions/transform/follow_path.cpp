@@ -4,6 +4,7 @@
 #include "base/node_paths.hpp"
 #include "kind/kind.hpp"
 #include "toolbox/motion/facing.hpp"
+#include "toolbox/motion/walking.hpp"
 #include "toolbox/nodes/claims.hpp"
 #include "toolbox/physics/changes.hpp"
 
@@ -116,7 +117,7 @@ static void follow(Work<TWFollowPathAction> &work, double delta) {
 		const NudgesOff bare(node);
 		const auto to_world = as_it_lies(own.lay, node, line.path, line_now);
 		const auto before = mover.get_global_position();
-		step_by(mover, to_world.xform(curve.sample_baked(float(own.along), true)) - before);
+		step_by(node, in_3d(to_world.xform(curve.sample_baked(float(own.along), true)) - before));
 		if (work->turn_to_face) {
 			face_along(mover, mover.get_global_position() - before);
 		}

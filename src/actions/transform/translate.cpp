@@ -3,6 +3,7 @@
 #include "kind/kind.hpp"
 #include "toolbox/motion/body.hpp"
 #include "toolbox/motion/facing.hpp"
+#include "toolbox/motion/walking.hpp"
 #include "toolbox/nodes/claims.hpp"
 #include "toolbox/physics/changes.hpp"
 
@@ -62,7 +63,7 @@ static void move(Work<TWTranslateAction> &work, N &node, double delta) {
 		character->set_velocity(velocity);
 		work.machine->move_character(character, false, 0, delta);
 	} else {
-		step_by(node, velocity * real_t(delta));
+		step_by(&node, in_3d(velocity * real_t(delta)));
 	}
 }
 

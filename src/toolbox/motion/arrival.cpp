@@ -35,24 +35,10 @@ static bool is_shape_near(const Body &body, const Met &met, const VectorOf<Body>
 	return false;
 }
 
-// The goal itself, or what holds it or is a part of it, where that is as near to it as one has to come.
-template <typename Body, typename Met>
-static bool is_goal(const Body &body, const Met &met, Node *goal, double within) {
-	Node *node = Object::cast_to<Node>(met.get_collider());
-	return node == goal ||
-			(node && (is_or_holds(node, goal) || is_or_holds(goal, node)) &&
-					is_shape_near(body, met, as_vector_of(body, position_of(goal)), within));
-}
-
-template <typename Body>
-static bool runs_into(Body &body, Node *goal, double within) {
-	for (int32_t i = 0; body.is_on_wall() && i < body.get_slide_collision_count(); i++) {
-		const auto met = body.get_slide_collision(i);
-		if (!is_floor_to(body, met->get_normal()) && is_goal(body, **met, goal, within)) {
-			return true;
-		}
-	}
-	return false;
+// What was met is the goal, a part of it, or holds it.
+static bool belongs_to(Object *met, Node *goal) {
+	Node *node = Object::cast_to<Node>(met);
+	return node && (is_or_holds(node, goal) || is_or_holds(goal, node));
 }
 
 double Arrival::out_of_reach_by(Node *p_body, Node *p_goal, double p_distance, double p_within) {
@@ -64,15 +50,20 @@ double Arrival::out_of_reach_by(Node *p_body, Node *p_goal, double p_distance, d
 		return out_of_reach_by;
 	}
 	with_character(p_body, [&](auto &body) {
-		if (!has_met && !runs_into(body, p_goal, p_within)) {
+		for (int32_t i = 0; !has_met && body.is_on_wall() && i < body.get_slide_collision_count(); i++) {
+			has_met = belongs_to(body.get_slide_collision(i)->get_collider(), p_goal);
+		}
+		if (!has_met) {
 			return;
 		}
 		constexpr double touches = is_flat<std::decay_t<decltype(body)>> ? 1 : 0.05;
 		constexpr double a_step = 16 * touches;
 		const double near_enough = MAX(p_within, touches);
-		const auto way = walked(as_vector_of(body, position_of(p_goal)) - body.get_global_position());
+		const auto place = as_vector_of(body, position_of(p_goal));
+		const auto way = walked(place - body.get_global_position());
 		const auto met = met_ahead(body, way.limit_length(real_t(near_enough + a_step)));
-		has_met = met.is_valid() && is_goal(body, **met, p_goal, p_within);
+		has_met = met.is_valid() && belongs_to(met->get_collider(), p_goal) &&
+				(met->get_collider() == p_goal || is_shape_near(body, **met, place, p_within));
 		if (has_met) {
 			out_of_reach_by = met->get_travel().length() - near_enough;
 		}

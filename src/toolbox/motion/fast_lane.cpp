@@ -202,11 +202,6 @@ const LocalVector<TWFastLane::Member> &TWFastLane::members_of(const StringName &
 
 // Walks. In 3D they are level.
 
-static void step(Node *p_body, const Vector3 &p_way, double p_step) {
-	with_2d_or_3d<Node2D, Node3D>(
-			p_body, [&](auto &body) { step_by(body, in_world_of(body, p_way.limit_length(real_t(p_step)))); });
-}
-
 void TWFastLane::go_on(Chase &p_chase, const Turn &p_turn) {
 	const Variant *held = p_turn.machine ? p_turn.machine->find_value(p_chase.target_variable) : nullptr;
 	Object *target = held ? object_in(*held) : nullptr;
@@ -216,7 +211,7 @@ void TWFastLane::go_on(Chase &p_chase, const Turn &p_turn) {
 	if (p_chase.arrival.is_news(out_of_reach_by, p_chase.speed, p_turn.delta)) {
 		Callable(p_chase.told).call(target);
 	} else if (out_of_reach_by > 0 && there.kind != Place::NOWHERE) {
-		step(p_turn.body, way, p_chase.speed * p_turn.delta);
+		step_by(p_turn.body, way.limit_length(real_t(p_chase.speed * p_turn.delta)));
 	}
 }
 
@@ -241,7 +236,8 @@ void TWFastLane::go_on(Wander &p_wander, const Turn &p_turn) {
 		p_wander.waited = 0;
 		p_wander.pause = p_wander.pause_for + roll_up_to(p_wander.extra_pause);
 	} else {
-		step(p_turn.body, way_to_walk(here, p_wander.place), p_wander.speed * p_turn.delta);
+		const Vector3 way = way_to_walk(here, p_wander.place);
+		step_by(p_turn.body, way.limit_length(real_t(p_wander.speed * p_turn.delta)));
 	}
 }
 

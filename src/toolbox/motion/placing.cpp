@@ -1,5 +1,7 @@
 #include "placing.hpp"
 
+#include "walking.hpp"
+
 #include "toolbox/nodes/claims.hpp"
 #include "toolbox/physics/rigid_bodies.hpp"
 
@@ -43,22 +45,10 @@ void catch_up_with_physics(Body &body) {
 	body.force_update_transform();
 	const auto seen = body.get_global_transform();
 	const auto *state = direct_state_of(body);
-	if (state && state->get_transform() != seen) {
+	// Or one that comes to rest would be woken again and again.
+	if (state && !state->get_transform().is_equal_approx(seen)) {
 		body.set_global_transform(state->get_transform());
 	}
-}
-
-template <typename N>
-void step(N &node, const VectorOf<N> &way) {
-	if (way == VectorOf<N>() || is_carried(&node)) {
-		return;
-	}
-	const Placing placing(&node);
-	const NudgesOff bare(&node);
-	if (is_physics_frame()) {
-		TWMachineBase::core_smooth_moved_in_physics(&node);
-	}
-	node.set_global_position(node.get_global_position() + finite_or_zero(way));
 }
 
 } // namespace
@@ -102,12 +92,18 @@ Placing::~Placing() {
 	});
 }
 
-void godot::step_by(Node2D &node, const Vector2 &way) {
-	step(node, way);
-}
-
-void godot::step_by(Node3D &node, const Vector3 &way) {
-	step(node, way);
+void godot::step_by(Node *node, const Vector3 &way) {
+	if (way == Vector3() || is_carried(node)) {
+		return;
+	}
+	const Placing placing(node);
+	const NudgesOff bare(node);
+	if (is_physics_frame()) {
+		TWMachineBase::core_smooth_moved_in_physics(node);
+	}
+	with_2d_or_3d<Node2D, Node3D>(node, [&](auto &own) {
+		own.set_global_position(own.get_global_position() + in_world_of(own, finite_or_zero(way)));
+	});
 }
 
 bool godot::pushes_others(const Object *node) {

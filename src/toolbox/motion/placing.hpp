@@ -1,7 +1,6 @@
 #pragma once
 
-#include <godot_cpp/classes/node2d.hpp>
-#include <godot_cpp/classes/node3d.hpp>
+#include <godot_cpp/classes/node.hpp>
 
 namespace godot {
 
@@ -25,9 +24,9 @@ private:
 	uint64_t platform = 0;
 };
 
-// One step of whatever isn't moved by a velocity. Somebody may be carrying it, and then it stays in his hand.
-void step_by(Node2D &node, const Vector2 &way);
-void step_by(Node3D &node, const Vector3 &way);
+// One step of a 2D or a 3D node that isn't moved by a velocity. What somebody carries stays in his hand. In 2D the way
+// has no z.
+void step_by(Node *node, const Vector3 &way);
 
 // An AnimatableBody pushes others as hard as it moves from one physics frame to the next, and so is moved in those
 // only.

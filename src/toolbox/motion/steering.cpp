@@ -50,9 +50,9 @@ Vector3 godot::place_to_stroll_to(const Vector3 &home, double radius, bool in_2d
 	return home + direction * real_t(UtilityFunctions::randf_range(0, radius));
 }
 
-Walker::Walker(TWMachineBase *p_machine, KnownMap &p_known_map, Arrival &p_arrival, Node *p_body, bool p_falls,
-		bool p_turns, double p_turn_speed, double p_delta) :
-		machine(p_machine), known_map(p_known_map), arrival(p_arrival), falls(p_falls), turns(p_turns), delta(p_delta) {
+Walker::Walker(TWMachineBase *p_machine, Underway &p_known, Node *p_body, bool p_falls, bool p_turns,
+		double p_turn_speed, double p_delta) :
+		machine(p_machine), known(p_known), falls(p_falls), turns(p_turns), delta(p_delta) {
 	if (p_body && p_body->is_inside_tree() && !is_carried(p_body)) {
 		flat = Object::cast_to<Node2D>(p_body);
 		solid = flat ? nullptr : Object::cast_to<Node3D>(p_body);
@@ -99,7 +99,7 @@ Walk Walker::steer_to(const Vector3 &p_place, double p_speed, double p_out_of_re
 	Node *agent = nav_agent_of(body());
 	if (agent) {
 		const HeldNode held(body());
-		const Guidance way = ask_the_way(agent, p_place, flat, known_map);
+		const Guidance way = ask_the_way(agent, p_place, flat, known.map);
 		if (!held.get()) {
 			return Walk::WAITS;
 		}
@@ -110,7 +110,7 @@ Walk Walker::steer_to(const Vector3 &p_place, double p_speed, double p_out_of_re
 			next = clear_of_edges(agent, way.next, p_speed);
 			left = MIN(distance, distance_to(next));
 		} else if (way.has_ended) {
-			arrival.note_end_of_way();
+			known.arrival.note_end_of_way();
 			return stand(Walk::ENDS_SHORT);
 		} else {
 			agent = nullptr;
@@ -143,7 +143,7 @@ void Walker::walk_toward(const Vector3 &p_point, double p_speed, double p_distan
 		if (character) {
 			set_walked_velocity(static_cast<CharacterOf<N> &>(node), direction * speed, goes_sideways());
 		} else {
-			step_by(node, direction * speed * real_t(delta));
+			step_by(&node, in_3d(direction * speed * real_t(delta)));
 		}
 		if (goes_sideways()) {
 			mark_side_on(&node);

@@ -23,6 +23,12 @@ enum class Walk {
 
 enum class AtEdge { STEPS_OFF, STOPS };
 
+// What a slot knows of whom it walks.
+struct Underway {
+	KnownMap map;
+	Arrival arrival;
+};
+
 // One physics frame of a body that is steered. Places and ways have no z in 2D.
 //
 // A character body is given a velocity and slides, any other 2D or 3D node is put where it goes, and the rest, like all
@@ -38,8 +44,8 @@ public:
 	// For every action with the settings `falls`, `turn_to_face` and `turn_speed`.
 	template <typename T>
 	Walker(const Work<T> &work, Node *p_body, double p_delta) :
-			Walker(work.machine, work.template remembered<KnownMap>(), work.template remembered<Arrival>(), p_body,
-					action_falls(work, p_body), work->turn_to_face, work->turn_speed, p_delta) {}
+			Walker(work.machine, work.template remembered<Underway>(), p_body, action_falls(work, p_body),
+					work->turn_to_face, work->turn_speed, p_delta) {}
 
 	bool is_character() const { return character; }
 	bool is_in_2d() const { return flat; }
@@ -48,10 +54,10 @@ public:
 	double distance_to(const Vector3 &p_place) const;
 	// And how far that is too far. See Arrival.
 	double out_of_reach_by(const Vector3 &p_place, double p_within, Node *p_goal = nullptr) const {
-		return arrival.out_of_reach_by(body(), p_goal, distance_to(p_place), p_within);
+		return known.arrival.out_of_reach_by(body(), p_goal, distance_to(p_place), p_within);
 	}
 	bool has_just_come(double p_out_of_reach_by, double p_speed) const {
-		return arrival.is_news(p_out_of_reach_by, p_speed, delta);
+		return known.arrival.is_news(p_out_of_reach_by, p_speed, delta);
 	}
 	// Level and 1 long, or zero.
 	Vector3 direction_to(const Vector3 &p_place) const { return unit_along(way_to(p_place, false)); }
@@ -80,8 +86,7 @@ public:
 
 private:
 	MachineHandle machine;
-	KnownMap &known_map;
-	Arrival &arrival;
+	Underway &known;
 	// One of the two, or neither for what can't be moved, and for whom somebody carries.
 	Node2D *flat = nullptr;
 	Node3D *solid = nullptr;
@@ -93,8 +98,8 @@ private:
 	// Nowhere until somebody asks, and once it has moved.
 	mutable Place here;
 
-	Walker(TWMachineBase *p_machine, KnownMap &p_known_map, Arrival &p_arrival, Node *p_body, bool p_falls,
-			bool p_turns, double p_turn_speed, double p_delta);
+	Walker(TWMachineBase *p_machine, Underway &p_known, Node *p_body, bool p_falls, bool p_turns, double p_turn_speed,
+			double p_delta);
 	Node *body() const { return flat ? static_cast<Node *>(flat) : solid; }
 	// Level.
 	Vector3 way_to(const Vector3 &p_place, bool p_sideways) const;

@@ -105,7 +105,8 @@ Variant godot::as_variable_takes(Variant::Type variable, const Variant &value) {
 		case Variant::VECTOR3I:
 			return variable == Variant::VECTOR3 ? Variant(Vector3(value)) : value;
 		default:
-			return value;
+			// Any packed array, as the engine gives for most lists.
+			return variable == Variant::ARRAY && value.get_type() > Variant::ARRAY ? Variant(Array(value)) : value;
 	}
 }
 

@@ -113,19 +113,18 @@ static String number_shown_as(const Variant &value, const String &how) {
 	if (how == "%") {
 		return vformat("%d%%", to_whole(number * 100));
 	}
-	if (!is_zero_pattern(how)) {
+	if (!is_zero_pattern(how) || !Math::is_finite(number)) {
 		return text_of(value);
 	}
 	if (how.contains(".")) {
-		if (!Math::is_finite(number)) {
-			return text_of(value);
-		}
 		const int decimals = how.length() - how.find(".") - 1;
 		return String::num(number, decimals).pad_decimals(decimals);
 	}
-	const int64_t whole = to_whole(number);
-	const String digits = String::num_int64(whole).trim_prefix("-").lpad(how.length(), "0");
-	return whole < 0 ? "-" + digits : digits;
+	// Not by way of an int, nor an int by way of a float: neither has room for all of the other. Never -0.
+	const String whole =
+			value.get_type() == Variant::INT ? String::num_int64(value) : String::num(std::round(number) + 0.0, 0);
+	const String digits = whole.trim_prefix("-").lpad(how.length(), "0");
+	return whole.begins_with("-") ? "-" + digits : digits;
 }
 
 // A list can hold itself, so those that it lies within are known. Nobody reads as deep as the stack would go.

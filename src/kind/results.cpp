@@ -3,19 +3,39 @@
 #include "settings_from_variables.hpp"
 
 #include "base/addon_scripts.hpp"
+#include "base/name.hpp"
 #include "base/values.hpp"
 #include "base/words.hpp"
+#include "design/walk.hpp"
 #include "machine/machine.hpp"
 
 #include <godot_cpp/core/math.hpp>
 
 using namespace godot;
 
+// One for a node, a resource or anything at all: it is declared with nothing in it.
+static bool can_be_empty(TWMachineBase *p_machine, const StringName &variable) {
+	TWMachine *node = p_machine->as_machine_node();
+	if (!node) {
+		return false;
+	}
+	const Ref<TWMachineTemplate> design = node->get_template();
+	const Array variables = design.is_valid() ? design->get_variables() : node->get_variables();
+	bool can_be = true;
+	each<TWMachineVariable>(variables, [&](const TWMachineVariable *declared) {
+		if (is_same(declared->peek_variable_name(), variable)) {
+			can_be = holds_nothing(declared->peek_default_value());
+		}
+	});
+	return can_be;
+}
+
 bool godot::store_result(TWMachineBase *machine, const StringName &variable, const Variant &result) {
 	const Variant *found = machine->find_value(variable);
 	const Variant::Type type = result.get_type();
 	const bool becomes_a_fraction = type == Variant::INT && found && found->get_type() == Variant::FLOAT;
-	if (!found || found->get_type() == type || becomes_a_fraction) {
+	const bool empties = holds_nothing(result) && can_be_empty(machine, variable);
+	if (!found || found->get_type() == type || becomes_a_fraction || empties) {
 		machine->set_value(variable, result);
 		return true;
 	}

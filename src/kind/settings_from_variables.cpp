@@ -4,6 +4,7 @@
 
 #include "base/addon_script.hpp"
 #include "base/lasting.hpp"
+#include "base/lists.hpp"
 #include "base/name.hpp"
 #include "base/nodes.hpp"
 #include "base/places.hpp"
@@ -148,8 +149,8 @@ static const Variant *held_in(TWMachineBase *p_machine, const StringName &variab
 
 Variant godot::value_of(TWMachineBase *p_machine, const Variant &typed_in, const StringName &variable) {
 	const Variant *held = held_in(p_machine, variable);
-	// Whoever gets a list of the design's may change it.
-	return held ? *held : own_copy(typed_in);
+	// Whoever gets a list of the machine's or the design's may change it.
+	return held ? lazy_copy(*held) : own_copy(typed_in);
 }
 
 double godot::number_of(TWMachineBase *p_machine, double typed_in, const StringName &variable) {

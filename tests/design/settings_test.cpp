@@ -927,7 +927,8 @@ TEST("Values read as numbers and words, whatever they are") {
 TEST("A text's holes are filled with variables, in the form they ask for") {
 	Node *machine = running(Array(),
 			Array::make(test::variable("score", 42), test::variable("time", 75.9), test::variable("hp", 0.456),
-					test::variable("pos", Vector2(1.5, -3)), test::variable("list", Array::make(1, 2))));
+					test::variable("pos", Vector2(1.5, -3)), test::variable("list", Array::make(1, 2)),
+					test::variable("gold", -1.2e22), test::variable("coins", int64_t(9007199254740993))));
 	const struct {
 		const char *line;
 		const char *filled;
@@ -935,6 +936,7 @@ TEST("A text's holes are filled with variables, in the form they ask for") {
 		{ "Score: {score}", "Score: 42" },
 		{ "{score:000} {time:mm:ss} {time:mm:ss left} {time:h:mm:ss}", "042 1:15 1:16 0:01:15" },
 		{ "{hp:%} {hp:0.00} {pos:0.0} {pos} {list:0.0}", "46% 0.46 (1.5, -3.0) (1.5, -3) 1.0, 2.0" },
+		{ "{gold:0} {coins:0} {hp:0}", "-12000000000000000000000 9007199254740993 0" },
 		{ "{a{score}b} {open", "{a42b} {open" },
 		{ "{gone:0.0} {} {target}", "{gone:0.0} {} Machine" },
 	};

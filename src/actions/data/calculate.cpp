@@ -72,8 +72,9 @@ Variant TWExpressionAction::answer_with(const Ref<TWMachineTemplate> &design) co
 	}
 	const Formula::Reading &reading = known->reading_for([&](const StringName &name) { return starting.has(name); });
 	const auto value_of = [&](const StringName &name) { return starting[name]; };
+	const auto write = [](const StringName &, const Variant &) {};
 	Variant answer;
-	return reading.expression.is_valid() && reading.run(value_of, 1.0 / 60, answer) ? answer : Variant();
+	return reading.expression.is_valid() && reading.run(value_of, write, 1.0 / 60, answer) ? answer : Variant();
 }
 
 static void work_out(Work<TWExpressionAction> &work, double delta) {
@@ -93,8 +94,9 @@ static void work_out(Work<TWExpressionAction> &work, double delta) {
 		return TW_WARN(work, _warn_cannot_read, reading.error);
 	}
 	const auto value_of = [&](const StringName &name) { return work.variable(name); };
+	const auto write = [&](const StringName &name, const Variant &changed) { work.store(name, changed); };
 	Variant answer;
-	if (!reading.run(value_of, delta, answer)) {
+	if (!reading.run(value_of, write, delta, answer)) {
 		TW_WARN(work, _warn_could_not, String(answer));
 	} else if (!work.store_fitted(work->store_in, answer)) {
 		TW_WARN(work, _warn_wrong_kind, answer, work.variable(work->store_in));

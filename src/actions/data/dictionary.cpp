@@ -2,6 +2,7 @@
 
 #include "base/lists.hpp"
 #include "kind/kind.hpp"
+#include "toolbox/variables/whole_sum.hpp"
 
 #include <godot_cpp/variant/callable_method_pointer.hpp>
 
@@ -106,8 +107,12 @@ static Array names_by_value(const Dictionary &table, bool descending) {
 // A count stays an int for as long as it is whole.
 static Variant add_to_entry(const Work<TWDictionaryAction> &work, Dictionary &table, const Variant &key) {
 	const Variant old = table.get(key, 0);
-	const double sum = as_number(old) + as_number(work.value(work->value, work->value_variable));
-	const Variant total = old.get_type() == Variant::FLOAT ? Variant(sum) : whole_if_it_is(sum);
+	const double added = as_number(work.value(work->value, work->value_variable));
+	const double sum = as_number(old) + added;
+	const std::optional<int64_t> whole = whole_sum(old, added);
+	const Variant total = whole				   ? Variant(*whole)
+			: old.get_type() == Variant::FLOAT ? Variant(sum)
+											   : whole_if_it_is(sum);
 	if (work->remove_at_nothing && sum < CMP_EPSILON) {
 		table.erase(key);
 	} else {

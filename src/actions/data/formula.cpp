@@ -88,6 +88,17 @@ static bool calls_a_method(const String &plain) {
 	return has_token(plain, [](const FormulaTokens &tokens, uint32_t i) { return tokens.is_method_call(i); });
 }
 
+// Or a table.
+static bool changes_a_list(const String &plain) {
+	const PackedStringArray changing = String(
+			"append append_array assign clear erase fill get_or_add insert merge pop_at pop_back pop_front push_back "
+			"push_front remove_at resize reverse set shuffle sort sort_custom")
+											   .split(" ");
+	return has_token(plain, [&](const FormulaTokens &tokens, uint32_t i) {
+		return tokens.is_method_call(i) && changing.has(tokens[i + 1].text);
+	});
+}
+
 // The engine would work out what stands before the `if`, and drop the rest without a word.
 static bool tries_to_choose(const String &plain) {
 	return has_token(
@@ -300,7 +311,6 @@ bool Formula::Reading::run_with(Array &r_inputs, Variant &r_answer) const {
 				[&calls](Engine *, const LateArguments &call) { return calls->make(call); });
 	}
 	r_answer = expression->execute(r_inputs, formula_helpers(), false);
-	r_inputs.fill(Variant());
 	if (calls && !calls->error.is_empty()) {
 		r_answer = calls->error;
 		return false;
@@ -322,7 +332,8 @@ Formula::Formula(const String &text) :
 		plain(plain_formula_of(text)),
 		braced(braced_names_in(text)),
 		says_delta(mentions_delta(plain)),
-		calls_methods(calls_a_method(plain)) {
+		calls_methods(calls_a_method(plain)),
+		changes_lists(changes_a_list(plain)) {
 	for (const String &name : bare_names_in(plain)) {
 		if (!name.begins_with(stand_in_prefix)) {
 			names.push_back(name);
@@ -357,6 +368,7 @@ const Formula::Reading &Formula::read(uint64_t known) {
 		inputs.push_back(delta_name);
 	}
 	reading.calls_methods = calls_methods;
+	reading.changes_lists = changes_lists;
 	if (calls_methods) {
 		inputs.push_back(caller_name);
 	}

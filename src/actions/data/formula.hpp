@@ -1,5 +1,7 @@
 #pragma once
 
+#include "base/lists.hpp"
+
 #include <godot_cpp/classes/expression.hpp>
 #include <godot_cpp/classes/ref.hpp>
 #include <godot_cpp/templates/hash_map.hpp>
@@ -35,23 +37,30 @@ public:
 		LocalVector<StringName> variables;
 		bool takes_delta = false;
 		bool calls_methods = false;
+		bool changes_lists = false;
 
-		// The function gives the value of a variable. False when the engine can't work it out: the answer then says
-		// why.
-		template <typename F>
-		bool run(F value_of, double delta, Variant &r_answer) const {
+		// The first function gives the value of a variable, the second is given what the formula has made of a list or
+		// a table. False when the engine can't work it out: the answer then says why, and nothing has changed.
+		template <typename F, typename W>
+		bool run(F value_of, W write, double delta, Variant &r_answer) const {
 			// What a formula calls may have the same one worked out again.
 			const bool is_outermost = !std::exchange(is_running, true);
 			std::optional<Array> own;
 			Array &values = is_outermost ? inputs : own.emplace();
 			values.resize(variables.size() + takes_delta + calls_methods);
 			for (uint32_t i = 0; i < variables.size(); i++) {
-				values[i] = value_of(variables[i]);
+				values[i] = changes_lists ? lazy_copy(value_of(variables[i])) : value_of(variables[i]);
 			}
 			if (takes_delta) {
 				values[variables.size()] = delta;
 			}
 			const bool is_answered = run_with(values, r_answer);
+			for (uint32_t i = 0; changes_lists && is_answered && i < variables.size(); i++) {
+				if (values[i].get_type() >= Variant::DICTIONARY && values[i] != value_of(variables[i])) {
+					write(variables[i], values[i]);
+				}
+			}
+			values.fill(Variant());
 			is_running = !is_outermost;
 			return is_answered;
 		}
@@ -94,6 +103,7 @@ private:
 	const PackedStringArray braced;
 	const bool says_delta;
 	const bool calls_methods;
+	const bool changes_lists;
 	LocalVector<StringName> names;
 	HashMap<uint64_t, Reading> readings;
 

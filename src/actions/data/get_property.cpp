@@ -1,5 +1,6 @@
 #include "kind/kind.hpp"
 #include "toolbox/nodes/properties.hpp"
+#include "toolbox/variables/give_copy.hpp"
 
 using namespace godot;
 
@@ -43,7 +44,7 @@ static void get_property(Work<TWGetPropertyAction> &work) {
 	if (value.get_type() == Variant::NIL && !has_property(node, property->whole)) {
 		TW_WARN(work, _warn_get, NO_PROPERTY, node);
 	} else {
-		work.store(work->store_in, value);
+		give_copy(work, work.machine, work->store_in, value);
 	}
 }
 

@@ -1,6 +1,7 @@
 #include "kind/kind.hpp"
 #include "toolbox/variables/exact_number.hpp"
 #include "toolbox/variables/give_copy.hpp"
+#include "toolbox/variables/whole_sum.hpp"
 
 using namespace godot;
 
@@ -96,6 +97,11 @@ static void count(Work<TWSetVariableAction> &work, double share) {
 	const bool adds_up = is_whole && goes_by_time(work);
 	const Variant before = adds_up ? Variant(exact_number_in(work.machine, work->variable_name)) : held;
 	const double times = work->operation == TWSetVariableAction::SUBTRACT ? -share : share;
+	const bool counts = is_whole && !adds_up && work->adds();
+	if (const auto sum = counts ? whole_sum(held, as_number(work->value) * times) : std::nullopt) {
+		work.store(work->variable_name, *sum);
+		return;
+	}
 	const Variant result = work->adds()
 			? worked_out(before, work->value, 0, [times](const auto &a, const auto &b) { return a + b * times; })
 			: worked_out(before, work->value, 1, [](const auto &a, const auto &b) { return a * b; });

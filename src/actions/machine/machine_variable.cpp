@@ -1,6 +1,7 @@
 #include "base/node_paths.hpp"
 #include "kind/kind.hpp"
 #include "toolbox/variables/give_copy.hpp"
+#include "toolbox/variables/whole_sum.hpp"
 
 using namespace godot;
 
@@ -92,7 +93,8 @@ static int32_t add_to(const Work<TWMachineVariableAction> &work, TWMachine *othe
 	} else if (held.get_type() != Variant::INT && held.get_type() != Variant::FLOAT) {
 		return NO_NUMBER;
 	}
-	other->set_value(theirs, keep_whole(other, theirs, as_number(held) + work->amount));
+	const std::optional<int64_t> sum = whole_sum(held, work->amount);
+	other->set_value(theirs, sum ? Variant(*sum) : keep_whole(other, theirs, as_number(held) + work->amount));
 	return NONE;
 }
 

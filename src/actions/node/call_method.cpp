@@ -1,3 +1,4 @@
+#include "base/lists.hpp"
 #include "kind/kind.hpp"
 #include "toolbox/nodes/calls.hpp"
 
@@ -78,7 +79,8 @@ static void call_method(Work<TWCallMethodAction> &work) {
 	// what was freed.
 	const StringName &method = is_same(work->method, TW_NAME("free")) ? TW_NAME("queue_free") : work->method;
 	const Variant result = arguments.handed_to([&](const auto &...values) { return node->call(method, values...); });
-	work.store(work->store_result_in, result);
+	// The node may go on with its own list.
+	work.store(work->store_result_in, lazy_copy(result));
 }
 
 TW_DESCRIBE(TWCallMethodAction) {

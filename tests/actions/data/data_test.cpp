@@ -379,6 +379,29 @@ TEST("Formulas read variables by their names, and their answers are fitted to th
 	CHECK(reports.take().contains("arguments.size()"));
 }
 
+TEST("What a formula takes out of a list is written, and nothing empties only what can be empty") {
+	const Array bag = Array::make(3, 1, 2);
+	Node *machine = test::doing("TWExpressionAction",
+			{ { "formula", "[rows[0].append(bag.pop_front()), found.get(place)][1]" }, { "store_in", "it" },
+					{ "run_mode", 1 } },
+			{ { "bag", bag }, { "rows", Array::make(Array()) }, { "found", Dictionary({ { 1, "key" } }) },
+					{ "place", 1 }, { "it", Variant() } });
+	const Array taken = test::value_in(machine, "bag");
+	const Array row = Array(test::value_in(machine, "rows"))[0];
+	CHECK_EQ(held_in(machine, "it"), R"("key")");
+	machine->call("set_value", "place", 2);
+	test::play();
+	CHECK_EQ(held_in(machine, "it"), "null");
+	CHECK_EQ(held_in(machine, "bag"), "[2]");
+	CHECK_EQ(held_in(machine, "rows"), "[[3, 1]]");
+	CHECK_EQ(taken, Array::make(1, 2));
+	CHECK_EQ(row, Array::make(3));
+
+	const Heard whole("TWExpressionAction", { { "formula", "found.get(2)" }, { "store_in", "it" } },
+			{ { "found", Dictionary() }, { "it", 7 } });
+	CHECK_EQ(held_in(whole.machine, "it"), "7");
+}
+
 TEST("A formula is parsed once, and outlives the memory of formulas while it runs") {
 	const Array arguments = Array::make("it + 1", PackedStringArray({ "it" }));
 	const Heard counting("TWExpressionAction", { { "formula", "it + 1" }, { "store_in", "it" }, { "run_mode", 1 } },

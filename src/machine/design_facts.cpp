@@ -4,6 +4,9 @@
 #include "base/shared_by_key.hpp"
 #include "design/walk.hpp"
 #include "machine_base.hpp"
+#include "state_map.hpp"
+
+#include <algorithm>
 
 using namespace godot;
 using namespace godot::running;
@@ -29,11 +32,12 @@ DesignFacts::DesignFacts(const Lists &p_lists) : initial_state(p_lists.initial_s
 	SeenStates seen;
 	each<TWMachineState>(p_lists.states, [&](TWMachineState *state) { collect_states(state, states, seen); });
 	collect_states(p_lists.initial_state.ptr(), states, seen);
+	each<TWMachineState>(states, [&](const TWMachineState *state) { known_states.emplace_back(state); });
 	each_list(p_lists, [&](const Array &list) { lists.push_back(ListVersion(list)); });
 	events_heard = TWMachineBase::events_heard_in(states);
 
 	each<TWMachineEvent>(events_of(p_lists), [&](const TWMachineEvent *event) {
-		events.push_back({ event->peek_event_name(), event->get_is_global() });
+		events.emplace_back(event);
 		if (event->get_is_global() && !is_empty(event->peek_event_name()) &&
 				!global_events.has(event->peek_event_name())) {
 			global_events.push_back(event->peek_event_name());
@@ -88,21 +92,25 @@ Variant DesignFacts::bound_of(const String &p_typed) {
 	return p_typed.is_valid_float() ? Variant(p_typed.to_float()) : Variant(StringName(p_typed));
 }
 
+const std::shared_ptr<const StateMap> &DesignFacts::state_map() const {
+	if (!map) {
+		map = std::make_shared<StateMap>(states);
+	}
+	return map;
+}
+
 DesignFacts::Variable::Variable(const TWMachineVariable *p_variable) :
+		variable(p_variable),
 		name(p_variable->peek_variable_name()),
 		never_below(p_variable->peek_never_below()),
 		never_above(p_variable->peek_never_above()),
 		is_global(p_variable->get_is_global()),
 		type(p_variable->peek_default_value().get_type()) {}
 
-bool DesignFacts::Variable::is_of(const TWMachineVariable *p_variable) const {
-	return is_same(name, p_variable->peek_variable_name()) && never_below == p_variable->peek_never_below() &&
-			never_above == p_variable->peek_never_above() && is_global == p_variable->get_is_global() &&
-			type == p_variable->peek_default_value().get_type();
-}
-
-bool DesignFacts::Event::is_of(const TWMachineEvent *p_event) const {
-	return is_same(name, p_event->peek_event_name()) && is_global == p_event->get_is_global();
+bool DesignFacts::Variable::is_unchanged() const {
+	return is_same(name, variable->peek_variable_name()) && never_below == variable->peek_never_below() &&
+			never_above == variable->peek_never_above() && is_global == variable->get_is_global() &&
+			type == variable->peek_default_value().get_type();
 }
 
 // In an order that only a change of one of them changes.
@@ -111,13 +119,13 @@ void DesignFacts::each_list(const Lists &p_lists, F p_visit) const {
 	p_visit(p_lists.states);
 	p_visit(p_lists.variables);
 	p_visit(events_of(p_lists));
-	each<TWMachineState>(states, [&](const TWMachineState *state) {
-		p_visit(state->peek_transitions());
-		p_visit(state->peek_sub_states());
-		p_visit(state->peek_parallel_states());
-		each<TWMachineParallelState>(state->peek_parallel_states(),
+	for (const State &known : known_states) {
+		p_visit(known.state->peek_transitions());
+		p_visit(known.state->peek_sub_states());
+		p_visit(known.state->peek_parallel_states());
+		each<TWMachineParallelState>(known.state->peek_parallel_states(),
 				[&](const TWMachineParallelState *group) { p_visit(group->peek_states()); });
-	});
+	}
 }
 
 bool DesignFacts::still_hold(const Lists &p_lists) const {
@@ -127,12 +135,8 @@ bool DesignFacts::still_hold(const Lists &p_lists) const {
 		is_unchanged = is_unchanged && list_count < lists.size() && lists[list_count].is_of(list);
 		list_count++;
 	});
-	uint32_t variable_count = 0;
-	each<TWMachineVariable>(p_lists.variables, [&](const TWMachineVariable *variable) {
-		is_unchanged = is_unchanged && variables[variable_count++].is_of(variable);
-	});
-	uint32_t event_count = 0;
-	each<TWMachineEvent>(events_of(p_lists),
-			[&](const TWMachineEvent *event) { is_unchanged = is_unchanged && events[event_count++].is_of(event); });
-	return is_unchanged;
+	const auto are_unchanged = [](const auto &known) {
+		return std::all_of(known.begin(), known.end(), [](const auto &one) { return one.is_unchanged(); });
+	};
+	return is_unchanged && are_unchanged(known_states) && are_unchanged(variables) && are_unchanged(events);
 }

@@ -10,6 +10,10 @@
 
 namespace godot {
 
+namespace running {
+class StateMap;
+}
+
 // What a machine works out from its design before it starts. Most designs have many machines and stay as they are, so
 // the machines of a design share what the first of them found, until somebody edits it.
 class DesignFacts {
@@ -41,11 +45,23 @@ public:
 	// That of the value it is declared with. NIL for a variable that isn't, and for one that holds nodes.
 	Variant::Type type_of(const StringName &p_name) const;
 
+	// Made for the first machine that begins.
+	const std::shared_ptr<const running::StateMap> &state_map() const;
+
 	// "" for no bound, as a game maker types it.
 	static Variant bound_of(const String &p_typed);
 
 private:
+	// What was looked at, as it was then. All of it is there for as long as the lists are as they were.
+	struct State {
+		const TWMachineState *state;
+		StringName name;
+
+		explicit State(const TWMachineState *p_state) : state(p_state), name(p_state->peek_state_name()) {}
+		bool is_unchanged() const { return is_same(name, state->peek_state_name()); }
+	};
 	struct Variable {
+		const TWMachineVariable *variable;
 		StringName name;
 		String never_below;
 		String never_above;
@@ -53,20 +69,26 @@ private:
 		Variant::Type type;
 
 		explicit Variable(const TWMachineVariable *p_variable);
-		bool is_of(const TWMachineVariable *p_variable) const;
+		bool is_unchanged() const;
 	};
 	struct Event {
+		const TWMachineEvent *event;
 		StringName name;
 		bool is_global;
 
-		bool is_of(const TWMachineEvent *p_event) const;
+		explicit Event(const TWMachineEvent *p_event) :
+				event(p_event), name(p_event->peek_event_name()), is_global(p_event->get_is_global()) {}
+		bool is_unchanged() const {
+			return is_same(name, event->peek_event_name()) && is_global == event->get_is_global();
+		}
 	};
 
 	const TWMachineState *initial_state;
-	// All that was looked at, as it was then.
 	std::vector<running::ListVersion> lists;
+	std::vector<State> known_states;
 	std::vector<Variable> variables;
 	std::vector<Event> events;
+	mutable std::shared_ptr<const running::StateMap> map;
 
 	template <typename F>
 	void each_list(const Lists &p_lists, F p_visit) const;

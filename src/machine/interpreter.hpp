@@ -233,7 +233,7 @@ struct Interpreter {
 	static const Interpreter &of(const TWMachineBase *p_machine) { return *p_machine->interpreter; }
 
 	// lifecycle.cpp
-	void begin(const Array &p_design, const Dictionary &p_values);
+	void begin(const std::shared_ptr<const StateMap> &p_states, const Dictionary &p_values);
 	void stop();
 	Array let_go();
 	void resume(const Array &p_leaves);

@@ -32,10 +32,10 @@ static void give_back_tree(Run *p_run, RunStore &r_store) {
 	}
 }
 
-void Interpreter::begin(const Array &p_design, const Dictionary &p_values) {
+void Interpreter::begin(const std::shared_ptr<const StateMap> &p_states, const Dictionary &p_values) {
 	paused = whole.get() && whole.get()->is_paused();
 	last_event = TakenEvent();
-	states = StateMap::of(p_design);
+	states = p_states;
 	fill_values(p_values);
 	machine->_core_count_game_time();
 	DebuggerLink::refresh();
@@ -86,7 +86,7 @@ void Interpreter::resume(const Array &p_leaves) {
 	forget_resume_states();
 	if (!states) {
 		// A script has it go on in a state before it ever began.
-		states = StateMap::of(machine->all_states());
+		states = std::make_shared<StateMap>(machine->all_states());
 	}
 	running = true;
 	visits_are_stale = true;

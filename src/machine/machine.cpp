@@ -205,7 +205,7 @@ void TWMachine::start() {
 		UtilityFunctions::push_warning(vformat("Machine on %s has no state to start in.", get_name()));
 		return;
 	}
-	_core_begin(limits_from->states, physics_tick, debug_log,
+	begin(limits_from->state_map(), physics_tick, debug_log,
 			design.is_valid() ? design->get_loop_increment_limit() : int64_t(LOOP_INCREMENT_LIMIT), values);
 	values.clear();
 	_report_values();

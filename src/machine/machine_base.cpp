@@ -68,10 +68,15 @@ void TWMachineBase::_notification(int what) {
 
 void TWMachineBase::_core_begin(
 		const Array &design, bool physics_tick, bool debug_log, int32_t loop_limit, const Dictionary &values) {
+	begin(std::make_shared<StateMap>(design), physics_tick, debug_log, loop_limit, values);
+}
+
+void TWMachineBase::begin(const std::shared_ptr<const StateMap> &states, bool physics_tick, bool debug_log,
+		int32_t loop_limit, const Dictionary &values) {
 	interpreter->physics_tick = physics_tick;
 	interpreter->debug_log = debug_log;
 	interpreter->guard.limit = loop_limit;
-	AtWork(*interpreter)->begin(design, values);
+	AtWork(*interpreter)->begin(states, values);
 }
 
 void TWMachineBase::_core_setting(const StringName &name, const Variant &value) {
@@ -183,7 +188,7 @@ void TWMachineBase::set_current_state(const Ref<Resource> &state) {
 
 Ref<Resource> TWMachineBase::find_state(const StringName &state_name) {
 	if (!interpreter->states) {
-		return StateMap::of(all_states())->named(state_name, HeldState()).resource();
+		return StateMap(all_states()).named(state_name, HeldState()).resource();
 	}
 	// An action means the state that a transition from its own would lead to.
 	const Run *seeker = interpreter->current;

@@ -235,6 +235,8 @@ public:
 	// The machine runs from here on, though it is in no state yet. `values` stays the node's until the next begin.
 	void _core_begin(
 			const Array &design, bool physics_tick, bool debug_log, int32_t loop_limit, const Dictionary &values);
+	void begin(const std::shared_ptr<const running::StateMap> &states, bool physics_tick, bool debug_log,
+			int32_t loop_limit, const Dictionary &values);
 	// "physics_tick", "debug_log" or "values" of a machine that may be running.
 	void _core_setting(const StringName &name, const Variant &value);
 	void _core_want_start();

@@ -1,46 +1,20 @@
 #include "state_map.hpp"
 
-#include "base/shared_by_key.hpp"
 #include "design/walk.hpp"
-#include "fingerprint.hpp"
 
 #include <godot_cpp/variant/utility_functions.hpp>
 
 using namespace godot;
 using namespace godot::running;
 
-// What the map is made from.
-static uint64_t fingerprint_of(const Array &p_states) {
-	uint64_t hash = 0;
-	each<Resource>(p_states, [&](Resource *state) {
-		const CompiledState &compiled = CompiledState::of(state);
-		mix(hash, state->get_instance_id());
-		mix(hash, identity_of(compiled.name()));
-		for (const CompiledState::Inner &inner : compiled.inner_states()) {
-			mix(hash, inner.state.ptr()->get_instance_id());
-			mix(hash, inner.region);
-		}
-	});
-	return hash;
-}
-
-std::shared_ptr<const StateMap> StateMap::of(const Array &p_states) {
-	static SharedByKey<const StateMap> known;
-	const uint64_t fingerprint = fingerprint_of(p_states);
-	if (std::shared_ptr<const StateMap> map = known.find(fingerprint)) {
-		return map;
-	}
-
-	const std::shared_ptr<StateMap> map = std::make_shared<StateMap>();
+StateMap::StateMap(const Array &p_states) {
 	each<Resource>(p_states, [&](Resource *state) {
 		const HeldState held(state);
-		map->put_name(held->name(), held);
+		put_name(held->name(), held);
 		for (const CompiledState::Inner &inner : held->inner_states()) {
-			map->put(inner.state, held, inner.region);
+			put(inner.state, held, inner.region);
 		}
 	});
-	known.share(fingerprint, map);
-	return map;
 }
 
 void StateMap::put_name(const StringName &p_name, const HeldState &p_state) {

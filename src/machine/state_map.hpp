@@ -6,11 +6,10 @@ namespace godot {
 
 namespace running {
 
-// The states of a design by name, and where each lies, as they were when a machine began. Machines that begin with
-// the same states share one map.
+// The states of a design by name, and where each lies, as they were when a machine began.
 class StateMap {
 public:
-	static std::shared_ptr<const StateMap> of(const Array &p_states);
+	explicit StateMap(const Array &p_states);
 
 	// Null for none. States in different places may have the same name: the one beside the seeker is meant, else one
 	// beside a state around it, else the first. The seeker may be null.

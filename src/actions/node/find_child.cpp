@@ -39,13 +39,16 @@ static Node *search(const Work<TWFindChildAction> &work, const String &name) {
 	const bool everywhere = work->where == TWFindChildAction::THE_WHOLE_SCENE;
 	Node *self = everywhere ? scene_or_root(tree) : work.target();
 	Node *place = self ? self : work.machine;
-	Array found = place->find_children(name, "", true, false);
-	if (everywhere && String(place->get_name()).match(name)) {
-		found.push_front(place);
+	if (everywhere && String(place->get_name()).match(name) && !is_being_removed(place)) {
+		return place;
 	}
-	for (const Variant &entry : found) {
-		Node *node = as_node(entry);
-		if (!is_being_removed(node)) {
+	Node *first = place->find_child(name, true, false);
+	if (!first || !is_being_removed(first)) {
+		return first;
+	}
+	// Only then is it worth looking through the whole scene.
+	for (const Variant &entry : Array(place->find_children(name, "", true, false))) {
+		if (Node *node = as_node(entry); !is_being_removed(node)) {
 			return node;
 		}
 	}

@@ -12,6 +12,11 @@ static String free_name(const Node *parent, const String &taken_name) {
 	const String stem = taken_name.rstrip("0123456789");
 	const auto numbered = [&](int64_t number) { return stem + String::num_int64(number); };
 	int64_t taken = CLAMP(taken_name.substr(stem.length()).to_int(), int64_t(1), int64_t(INT32_MAX));
+	// Where all are of one kind, the last has the number of them all.
+	const int64_t count = parent->get_child_count();
+	if (count > taken && parent->has_node(numbered(count))) {
+		taken = count;
+	}
 	int64_t free = taken + 1;
 	for (int64_t step = 1; parent->has_node(numbered(free)); step *= 2) {
 		taken = free;

@@ -28,6 +28,7 @@ struct Boost {
 	double share = 0;
 	// A timer can't be stopped. One that is no longer named here ends without effect.
 	uint64_t timer = 0;
+	// Higher than that of all before it.
 	uint64_t number = 0;
 };
 
@@ -74,6 +75,16 @@ auto by(const TWMachineBase *machine, const StringName &stat, const String &sour
 	};
 }
 
+template <typename F>
+Boosts left_behind(F is_meant) {
+	for (const KeyValue<uint64_t, Boosts> &entry : boosts.get()) {
+		if (entry.key && !machine_with(entry.key) && std::any_of(entry.value.begin(), entry.value.end(), is_meant)) {
+			return taken_out(entry.key, is_meant);
+		}
+	}
+	return Boosts();
+}
+
 Variant without(const Variant &value, double share) {
 	if (value.get_type() == Variant::INT) {
 		return int64_t(value) - to_whole(share);
@@ -91,13 +102,14 @@ void take_off(uint64_t owner, const StringName &stat, double share) {
 
 void end(uint64_t owner, const Boost &boost) {
 	const MachineHandle machine(machine_with(boost.machine));
-	// Outside the tree it has the global value for itself.
-	const bool has_the_value = machine.get() && owner_of(machine.get(), boost.stat) == owner;
-	const double lasting = as_number(lasting_stat(machine.get(), boost.stat)) - boost.share;
-	if (machine.get()) {
-		addon::stats.call(TW_NAME("take_away"), machine.get(), boost.stat, boost.source);
+	if (!machine.get()) {
+		return take_off(owner, boost.stat, boost.share);
 	}
+	const bool has_the_value = owner_of(machine.get(), boost.stat) == owner;
+	const double lasting = as_number(lasting_stat(machine.get(), boost.stat)) - boost.share;
+	addon::stats.call(TW_NAME("take_away"), machine.get(), boost.stat, boost.source);
 	if (!has_the_value) {
+		// Outside the tree it has the global value for itself.
 		return take_off(owner, boost.stat, boost.share);
 	}
 	// What lasts stays as it was, so the difference belongs to those that still run.
@@ -158,10 +170,8 @@ void godot::run_out_later(TWMachineBase *machine, const StringName &stat, const 
 	Boost boost = { stat, source, machine->id() };
 	// A script that takes a machine's variables along to the next scene goes on there before the first state.
 	boost.is_brought = machine->_core_live_runs() == 0;
-	for (auto left = boosts.get().begin(); boost.is_brought && earlier.empty() && left; ++left) {
-		if (left->key && !machine_with(left->key)) {
-			earlier = taken_out(left->key, by(machine, stat, source));
-		}
+	if (boost.is_brought && earlier.empty()) {
+		earlier = left_behind(by(machine, stat, source));
 	}
 	for (const Boost &one : earlier) {
 		if (boost.is_brought || one.machine == machine->id()) {

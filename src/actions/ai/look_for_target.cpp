@@ -1,3 +1,4 @@
+#include "base/physics_frame.hpp"
 #include "kind/kind.hpp"
 #include "toolbox/gameplay/senses.hpp"
 #include "toolbox/nodes/signals.hpp"
@@ -28,6 +29,7 @@ class TWLookForTargetAction : public TWMachineAction {
 										: vformat("Look for %s, %s when found", thing, spotted_event);
 	}
 	bool works_after_finishing_default() const override { return false; }
+	bool wants_physics_default() const override { return look_at_once && physics_runs_apart(); }
 
 	TW_BOUND(void, _warn_look, TWMachineBase *m) const {
 		static constexpr Warning no_perception = {

@@ -295,6 +295,25 @@ TEST("A key was pressed or let go for the length of a frame") {
 	}
 }
 
+TEST("A key that nobody has held isn't let go when the question turns to it") {
+	const Ref<Resource> let_go = test::resource("TWInputCondition",
+			{ { "when", 2 }, { "from_variables", Dictionary{ { StringName("input_action"), StringName("key") } } } });
+	Node *machine = test::doing("TWCheckAction",
+			{ { "run_mode", 1 }, { "condition", let_go }, { "true_event", "heard" } }, { { "key", "Key: H" } });
+	int heard = 0;
+	machine->connect("event_sent", test::callable([&](const Array &) { return heard++, Variant(); }));
+	key(KEY_H, true);
+	test::play(2);
+	machine->call("set_value", "key", "Key: J");
+	test::play(2);
+	CHECK_EQ(heard, 0);
+	machine->call("set_value", "key", "Key: H");
+	test::play();
+	key(KEY_H, false);
+	test::play();
+	CHECK_EQ(heard, 1);
+}
+
 TEST("Only While Inside counts a press beside the area's player alone") {
 	test::Reports reports;
 	Node *room = test::in_tree(test::node("Node2D", "Room"));

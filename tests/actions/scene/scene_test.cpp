@@ -146,6 +146,20 @@ TEST("Resuming puts back what the first pause changed, of what is still there") 
 			second->get_process_mode() == Node::PROCESS_MODE_INHERIT);
 }
 
+TEST("What a template has paused the machine that runs it can resume") {
+	const auto pausing = [](int what) { return Array::make(resource("TWPauseGameAction", { { "what", what } })); };
+	const Ref<Resource> bag =
+			design(Array::make(state("Opens", { { "FINISHED", "Shut" } }, { { "actions", pausing(0) } }),
+					state("Shut", {}, { { "is_end_state", true } })));
+	const Array run = Array::make(resource("TWRunTemplateAction", { { "template", bag } }));
+	Node *hero = in_tree(machine(design(Array::make(state("Looks", { { "FINISHED", "Plays" } }, { { "actions", run } }),
+			state("Plays", {}, { { "actions", pausing(1) } })))));
+	CHECK(tree()->is_paused());
+	play(3);
+	CHECK_EQ(state_of(hero), String("Plays"));
+	CHECK(!tree()->is_paused() && hero->get_process_mode() == Node::PROCESS_MODE_INHERIT);
+}
+
 TEST("The window and the pointer are set, and read back") {
 	DisplayServer *display = DisplayServer::get_singleton();
 	display->set_up("desktop");

@@ -152,9 +152,6 @@ static void pick_up(Node *thing, Node *hand, bool snaps) {
 
 static void give_speed(Node *thing, Node *thrower, Vector3 speed) {
 	with_2d_or_3d<Node2D, Node3D>(thrower, [&](const auto &hand) {
-		if (!hand.is_inside_tree()) {
-			return;
-		}
 		if (is_2d(&hand) && faces_left(&hand)) {
 			speed.x = -speed.x;
 		}
@@ -239,7 +236,7 @@ static void let_go(Node *thing, const Vector3 &speed) {
 	}
 	set_free(thing);
 	with_2d_or_3d<PhysicsBody2D, PhysicsBody3D>(thing, [&](auto &body) { leave_carrier(body, hand.get()); });
-	if (speed != Vector3()) {
+	if (speed != Vector3() && hand.get() && hand.get()->is_inside_tree()) {
 		give_speed(thing, hand.get(), speed);
 	}
 }

@@ -71,18 +71,11 @@ static double height_of(const Object *shape) {
 	return height.get_type() == Variant::NIL ? as_vector3(shape->get(TW_NAME("size"))).y : double(height);
 }
 
-static void set_height(const Ref<Resource> &shape, double height) {
-	shape->set(TW_NAME("height"), height);
-	shape->set_indexed(NodePath("size:y"), height);
-}
-
 // Where gravity is turned over his feet are on the ceiling, at his other end.
 static bool stands_on_a_ceiling(Node *node) {
 	bool does = false;
 	with_character(node, [&](auto &body) {
-		using V = VectorOf<std::decay_t<decltype(body)>>;
-		V own_up;
-		own_up.y = is_flat<std::decay_t<decltype(body)>> ? -1 : 1;
+		const auto own_up = as_vector_of(body, Vector3(0, is_2d(&body) ? -1 : 1, 0));
 		does = turned_with(body, own_up).dot(body.get_up_direction()) < 0;
 	});
 	return does;
@@ -119,7 +112,8 @@ static void crouch(Work<TWCrouchAction> &work) {
 	}
 	// Other characters may have the same shape.
 	const Ref<Resource> shorter = shape->duplicate();
-	set_height(shorter, wanted);
+	shorter->set(TW_NAME("height"), wanted);
+	shorter->set_indexed(NodePath("size:y"), wanted);
 	auto &own = work.own();
 	own.is_on_a_ceiling = stands_on_a_ceiling(body);
 	own.claims = { Claim(shape_node, TW_NAME("shape"), shorter, Claim::FIRM),

@@ -42,7 +42,7 @@ private:
 	void stop_listening();
 };
 
-// Machines by the names they listen for: events, or the variables that they share.
+// Machines by the names of the events that they listen for.
 class EventBoard : CacheBase {
 public:
 	// Some machine declares the event global.

@@ -47,7 +47,7 @@ static void watch_devices(SceneTree *p_tree) {
 	}
 }
 
-TWMachine::TWMachine() : shared_variables(global_variables, this) {
+TWMachine::TWMachine() {
 	_core_reset_values(values);
 }
 

@@ -174,7 +174,6 @@ private:
 	uint64_t target_id = 0;
 	// The target while it is the parent, as it mostly is: a node lets go of its children before it ends.
 	Node *parent_target = nullptr;
-	EventSubscription shared_variables;
 	LocalVector<SystemConnection> system_connections;
 	// A bit for each mouse button that was pressed on the target.
 	uint32_t buttons_down = 0;

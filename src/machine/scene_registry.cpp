@@ -16,8 +16,6 @@
 using namespace godot;
 using namespace godot::running;
 
-EventBoard godot::global_variables;
-
 static Lasting<SceneRegistry> shared;
 
 SceneRegistry &SceneRegistry::get() {
@@ -50,10 +48,6 @@ SceneRegistry::~SceneRegistry() {
 	if (Object *root = ObjectDB::get_instance(root_id)) {
 		root->disconnect(TW_NAME("tree_exited"), callable_mp_static(&let_go_of_global_values));
 	}
-}
-
-void SceneRegistry::share(const StringName &p_name, const Variant &p_value, const TWMachineBase *p_writer) {
-	GlobalValue::of(p_name).write(p_name, p_value);
 }
 
 void SceneRegistry::forget_transitions(bool p_waits_for_another) {
@@ -144,7 +138,7 @@ Variant TWMachine::global_value(const StringName &p_name, const Variant &p_fallb
 }
 
 void TWMachine::set_global_value(const StringName &p_name, const Variant &p_value) {
-	SceneRegistry::get().share(p_name, p_value);
+	GlobalValue::of(p_name).write(p_name, p_value);
 }
 
 TypedArray<StringName> TWMachine::global_names() {

@@ -8,17 +8,15 @@
 namespace godot {
 
 class TWMachine;
-class TWMachineBase;
 
 // What the machines of a game know of each other. It outlives every scene and ends with the extension.
 class SceneRegistry {
 public:
 	static SceneRegistry &get();
 
-	// The value of every global variable by its name. Scripts that save a game hold the same Dictionary.
+	// The value of every global variable by its name. Scripts that save a game hold the same Dictionary. Machines find
+	// it in their GlobalValue, which also writes it here.
 	Dictionary global_values = TypedDictionary<StringName, Variant>();
-	// Stores the value and gives it to every machine that holds the variable, except to the one that wrote it.
-	void share(const StringName &p_name, const Variant &p_value, const TWMachineBase *p_writer = nullptr);
 	// The global values as they were when the first machine started in the scene.
 	Dictionary scene_start_values;
 	uint64_t scene_id = 0;
@@ -47,8 +45,5 @@ private:
 	bool is_to_listen_again = false;
 	static void listen_again();
 };
-
-// Where machines listen for changes of the global variables that they hold, by the variable's name.
-extern EventBoard global_variables;
 
 } // namespace godot

@@ -2,7 +2,6 @@
 #include "base/values.hpp"
 #include "debugger.hpp"
 #include "interpreter.hpp"
-#include "scene_registry.hpp"
 
 #include <cmath>
 #include <utility>
@@ -192,7 +191,7 @@ void TWMachineBase::_write(const StringName &variable_name, const Variant &value
 }
 
 void TWMachineBase::_share(const StringName &variable_name, const Variant &value) {
-	SceneRegistry::get().share(variable_name, value);
+	GlobalValue::of(variable_name).write(variable_name, value);
 }
 
 // False, with nothing done, for a variable that is new or whose change concerns other variables or machines.

@@ -287,17 +287,27 @@ static Ref<Expression> parsed(const String &plain, const PackedStringArray &inpu
 }
 
 // The one object whose methods and properties a formula may name. It may be of any kind.
-static Lasting<Variant> made_helpers;
+struct Helpers {
+	Variant made;
+	// Null for one that may be freed behind our back. Every formula asks, and the engine would have to look for it.
+	Object *counted = nullptr;
+};
+static Lasting<Helpers> made_helpers;
 
 static Object *formula_helpers() {
-	if (!object_in(made_helpers.get())) {
-		made_helpers.get() = addon::calculate_helpers.call(TW_NAME("new"));
+	auto &[made, counted] = made_helpers.get();
+	if (counted) {
+		return counted;
 	}
-	return object_in(made_helpers.get());
+	if (!object_in(made)) {
+		made = addon::calculate_helpers.call(TW_NAME("new"));
+		counted = Object::cast_to<RefCounted>(object_in(made));
+	}
+	return object_in(made);
 }
 
 static const AtTheEnd free_helpers([] {
-	Object *made = object_in(made_helpers.get());
+	Object *made = object_in(made_helpers.get().made);
 	if (made && !Object::cast_to<RefCounted>(made)) {
 		memdelete(made);
 	}

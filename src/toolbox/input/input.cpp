@@ -278,20 +278,20 @@ bool godot::use_release_once(TWMachineBase *machine, const StringName &input) {
 void Release::expect(const TWMachineBase *machine, const StringName &input) {
 	const bool is_down = input_held(input) ||
 			(input_just_pressed(machine, input) && !machine->press_already_used(release_of(input)));
-	down = is_down && was_pressed_for(machine, input) ? input : StringName();
+	down = is_down && was_pressed_for(machine, input) ? identity_of(input) : 0;
 }
 
 bool Release::has_come(const TWMachineBase *machine, const StringName &input) {
 	const bool is_held = input_held(input);
 	const bool is_let_go = is_let_go_now(input);
-	const bool was_down = !is_empty(down) && is_same(down, input);
+	const bool was_down = down != 0 && down == identity_of(input);
 	if (!is_held && !is_let_go && !was_down) {
 		return false;
 	}
 	const bool is_meant = was_pressed_for(machine, input);
 	const bool is_down = is_held && is_meant;
 	if (is_down != was_down) {
-		down = is_down ? input : StringName();
+		down = is_down ? identity_of(input) : 0;
 	}
 	return (was_down && !is_down) || (is_let_go && is_meant && !used_up.is_now());
 }

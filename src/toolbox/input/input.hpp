@@ -28,6 +28,8 @@ bool hears_press(const TWMachineBase *machine, const StringName &input);
 // For a press or a release that is about to lead to an event. False when it is none for the state that asks.
 bool use_press_once(TWMachineBase *machine, const StringName &input);
 bool use_release_once(TWMachineBase *machine, const StringName &input);
+// When an input was pressed that is held, or was until now.
+Moment last_press(const StringName &input);
 
 // For whoever waits until an input is let go. Once he has seen it down he hears that it no longer is, though that may
 // have happened in a pause, or within the frame of the press.
@@ -39,16 +41,15 @@ public:
 	bool has_come(const TWMachineBase *machine, const StringName &input);
 
 private:
-	// One that it could hear, if any. Several conditions of a slot share what they remember.
-	StringName down;
+	// The input that was, if it was meant for who waits: several conditions of a slot share what they remember. It has
+	// been asked for, so its name lasts.
+	uintptr_t down = 0;
 };
 
 // The player meant what was pressed or let go in this frame for something that has just closed. Nobody else hears of
 // it.
 void use_up_presses(SceneTree *tree);
 
-// The last one of an input that is held, or was until now.
-Moment last_press(const StringName &input);
 // The way that four inputs point, as a stick gives it: nothing up to its dead zone, then up to 1 long. A pair of which
 // either isn't known counts for nothing.
 Vector2 input_direction(const StringName &left, const StringName &right, const StringName &up, const StringName &down);

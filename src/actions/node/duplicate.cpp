@@ -56,8 +56,11 @@ using CopiesByOriginal = HashMap<const Node *, Node *>;
 static void finish_parts(Node *original, Node *copy, CopiesByOriginal &copies) {
 	copies.insert(original, copy);
 	with_rigid_body(copy, [&](auto &body) {
-		if (const auto *first = as_class<std::decay_t<decltype(body)>>(original)) {
-			body.set_linear_velocity(velocity_now(*first));
+		const auto *first = as_class<std::decay_t<decltype(body)>>(original);
+		// One that is held still goes on telling how fast it came.
+		if (const auto *state = first ? direct_state_of(*first) : nullptr) {
+			body.set_linear_velocity(state->get_linear_velocity());
+			body.set_angular_velocity(state->get_angular_velocity());
 		}
 	});
 	// A script may have added children to the copy, after the others.

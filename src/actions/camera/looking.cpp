@@ -13,7 +13,7 @@ using namespace godot;
 // Where the mouse mode of the game waits until its pause is over; else null.
 static int64_t *mode_after_pause(const SceneTree *tree) {
 	int64_t &mode = Pause::get().mouse_mode_before;
-	return tree->is_paused() && mode != Pause::no_mouse_mode ? &mode : nullptr;
+	return tree && tree->is_paused() && mode != Pause::no_mouse_mode ? &mode : nullptr;
 }
 
 static int64_t mode_in_play(const SceneTree *tree) {

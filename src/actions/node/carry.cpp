@@ -119,7 +119,8 @@ static void move_under(Node *parent, Node *thing) {
 	TWMachine::move_node(thing, parent);
 	if (flat && held.get()) {
 		const Vector2 scale = flat->get_scale();
-		flat->set_rotation(flat->get_rotation() + real_t(scale.y * sides.y < 0 ? Math::PI : 0));
+		const real_t turn = flat->get_rotation();
+		flat->set_rotation(scale.y * sides.y < 0 ? turn - std::copysign(real_t(Math::PI), turn) : turn);
 		flat->set_scale(scale.abs() * sides);
 	}
 }

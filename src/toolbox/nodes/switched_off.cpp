@@ -141,7 +141,7 @@ void wake_every_body_soon(const SceneTree *tree) {
 
 // An enemy who comes to a room that is off, or a crate that is put back there.
 void go_with_those_above(Node *joined) {
-	for (Node *above = joined->get_parent(); above && !switched_off.is_empty(); above = above->get_parent()) {
+	for (Node *above = switched_off.is_empty() ? nullptr : joined->get_parent(); above; above = above->get_parent()) {
 		const uint64_t branch = above->get_instance_id();
 		if (switched_off.find(branch)) {
 			settle_copy(joined);

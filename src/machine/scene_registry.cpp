@@ -154,7 +154,7 @@ void TWMachine::_note_scene_start() {
 	SceneRegistry &registry = SceneRegistry::get();
 	if (scene && scene->get_instance_id() != registry.scene_id) {
 		registry.scene_id = scene->get_instance_id();
-		registry.scene_start_values = unmoved(lasting_values(nullptr, registry.global_values.duplicate(true)));
+		registry.scene_start_values = unmoved(lasting_values(nullptr, global_names()).duplicate(true));
 	}
 }
 

@@ -150,9 +150,9 @@ void run_out_with(SceneTreeTimer *timer, uint64_t owner, Boost boost) {
 
 } // namespace
 
-void godot::change_stats(TWMachineBase *machine, const std::function<void()> &change) {
+void godot::change_stats(TWMachineBase *machine, const Array &stats, const std::function<void()> &change) {
 	const MachineHandle held(machine);
-	const Dictionary lasting = lasting_values(machine, Dictionary(machine->get(TW_NAME("values"))).duplicate());
+	const Dictionary lasting = lasting_values(machine, stats);
 	const uint64_t before = boosts_yet;
 	change();
 	for (const uint64_t owner : { held.get_id(), uint64_t(0) }) {
@@ -241,13 +241,10 @@ Variant godot::lasting_stat(TWMachineBase *machine, const StringName &stat) {
 	return value;
 }
 
-Dictionary godot::lasting_values(TWMachineBase *machine, Dictionary values) {
-	for (const uint64_t owner : { machine ? machine->id() : 0, uint64_t(0) }) {
-		each_boost(owner, [&](const Boost &boost) {
-			if (values.has(boost.stat)) {
-				values[boost.stat] = lasting_stat(machine, boost.stat);
-			}
-		});
+Dictionary godot::lasting_values(TWMachineBase *machine, const Array &stats) {
+	Dictionary values;
+	for (const Variant &stat : stats) {
+		values[stat] = lasting_stat(machine, stat);
 	}
 	return values;
 }

@@ -12,8 +12,8 @@ namespace godot {
 
 // Where there is no machine, a stat is a global value.
 
-// Calls scripts that may change stats for a while, and finds out the shares.
-void change_stats(TWMachineBase *machine, const std::function<void()> &change);
+// Calls scripts that may change some of these for a while, and finds out the shares.
+void change_stats(TWMachineBase *machine, const Array &stats, const std::function<void()> &change);
 // The script's change gets this time, in place of any earlier one.
 void run_out_later(TWMachineBase *machine, const StringName &stat, const String &source, double seconds);
 // It stays.
@@ -32,7 +32,6 @@ void end_boosts(const TWMachineBase *machine);
 void take_over_boosts(TWMachineBase *machine, const TWMachineBase *from, const StringName &stat);
 
 Variant lasting_stat(TWMachineBase *machine, const StringName &stat);
-// Those of the values that are changed for a while are put right.
-Dictionary lasting_values(TWMachineBase *machine, Dictionary values);
+Dictionary lasting_values(TWMachineBase *machine, const Array &stats);
 
 } // namespace godot

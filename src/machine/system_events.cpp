@@ -152,9 +152,8 @@ void TWMachine::_connect_system_events() {
 	if (!is_inside_tree()) {
 		return;
 	}
-	const Array names = _core_listening_for();
-	for (int64_t i = 0; i < names.size(); i++) {
-		const StringName event = names[i];
+	for (uint32_t i = 0; i < events.size(); i++) {
+		const StringName event = events.event(i);
 		if (!is_system_event(event) || _listen_to_system_event(event)) {
 			continue;
 		}

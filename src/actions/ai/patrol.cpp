@@ -220,6 +220,7 @@ static void patrol(Work<TWPatrolAction> &work, double delta) {
 		return;
 	}
 	if (walk == Walk::IS_HELD_UP) {
+		// By somebody else than the marker, so it wasn't there.
 		return head_for_next(work, round.size());
 	}
 	own.is_there = true;

@@ -16,7 +16,8 @@ public:
 	// Two bodies meet before their middles do: a building may be wider than the distance to keep from it. So who has
 	// run into his goal goes by the gap between them, for as long as nothing else stands there.
 	double out_of_reach_by(Node *p_body, Node *p_goal, double p_distance, double p_within);
-	// Short of the goal, as at the edge of the navigation ground around a building. The gap counts there as well.
+	// For a way that ends short of the goal, as at the edge of the navigation ground around a building: the gap counts
+	// there as well.
 	void note_end_of_way() { has_met = true; }
 	// True at each arrival. Whoever follows somebody who walks on is out of reach and there again all the time: a step
 	// or two is no leaving.

@@ -17,7 +17,7 @@ enum class Walk {
 	IS_THERE,
 	// It stands where its way ends, short of the place.
 	ENDS_SHORT,
-	// Something has held it up for a while. See walk_as_far_as_possible().
+	// It stands, as something has held it up for a while. Whoever walks as far as possible gives up there.
 	IS_HELD_UP,
 };
 

@@ -150,9 +150,10 @@ struct Interpreter {
 	};
 	using Visits = FewList<Visit, 3>;
 	Visits visits;
-	// By the kind of frame: whether there are any, and when there last were.
+	// By the kind of frame: whether there are any.
 	bool has_visits[2] = {};
-	double had_visits_at[2] = {};
+	// When there last were any at all.
+	double had_visits_at = 0.0;
 	// Whether the machine runs, and has visits of either kind, as it was when the engine was last asked for frames.
 	using FramesWanted = std::tuple<bool, bool, bool>;
 	FramesWanted frames_wanted = {};

@@ -67,7 +67,9 @@ void Interpreter::tick(Frame p_frame, double p_delta) {
 		return;
 	}
 	if (!has_visits[p_frame]) {
-		ask_for_frames();
+		if (!has_visits[!p_frame]) {
+			ask_for_frames();
+		}
 		return;
 	}
 	Measure measure(p_frame);
@@ -278,12 +280,11 @@ void Interpreter::end_slots_late() {
 
 void Interpreter::list_visits() {
 	visits_are_stale = false;
-	visits.clear();
-	for (const Frame frame : { PROCESS_FRAME, PHYSICS_FRAME }) {
-		if (std::exchange(has_visits[frame], false)) {
-			had_visits_at[frame] = clock.now();
-		}
+	if (!visits.is_empty()) {
+		had_visits_at = clock.now();
 	}
+	visits.clear();
+	has_visits[PROCESS_FRAME] = has_visits[PHYSICS_FRAME] = false;
 	if (!machine) {
 		return;
 	}
@@ -314,13 +315,15 @@ void Interpreter::list_visits() {
 	}
 }
 
-// A node that asks for frames anew has the engine sort all that get them. So a machine that comes to rest goes on
-// getting its own for a while, as it may soon have something to do again.
+// A node that asks for frames anew, or gives up only one kind, has the engine sort all that get them. So a machine
+// keeps what it gets for as long as it works in either kind, and for a while longer, as it may soon have something to
+// do again.
 void Interpreter::ask_for_frames() {
+	constexpr double seconds_to_linger = 0.5;
+	const bool goes_on = running && !paused;
+	const bool keeps_frames = goes_on && (!visits.is_empty() || clock.now() - had_visits_at < seconds_to_linger);
 	const auto wants = [&](Frame frame, bool gets_them) {
-		constexpr double seconds_to_linger = 0.5;
-		const bool lingers = gets_them && clock.now() - had_visits_at[frame] < seconds_to_linger;
-		return script_wants[frame] || (running && !paused && (has_visits[frame] || lingers));
+		return script_wants[frame] || (goes_on && has_visits[frame]) || (gets_them && keeps_frames);
 	};
 	const bool gets_process = machine->is_processing();
 	if (wants(PROCESS_FRAME, gets_process) != gets_process) {

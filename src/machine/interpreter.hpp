@@ -162,8 +162,9 @@ struct Interpreter {
 
 	// Variables, once the machine has begun.
 	VariableTable values;
-	// Live runs with actions that watch variables.
+	// Live runs with actions that watch variables, and, unless the visits are stale, which those are.
 	uint32_t watching_runs = 0;
+	FewList<Run *, 2> watching;
 
 	RunStore run_store;
 
@@ -367,6 +368,9 @@ struct Interpreter {
 	// A global variable has been written.
 	void hear_of(const StringName &p_name, Watchers p_watchers = TELL_WATCHERS);
 	void note_values_changed();
+	// The runs whose actions watch variables, in their order. p_visit must not change the machine.
+	template <typename F>
+	void each_watching(F &&p_visit) const;
 	// Runs with a greater serial are not told.
 	void tell_watchers(const StringName &p_name, int64_t p_newest = INT64_MAX);
 	void tell_every_watcher();
@@ -387,6 +391,20 @@ struct Interpreter {
 		return visits_are_stale || finished_unchecked || ran_away || left_runs || !queue.is_empty();
 	}
 };
+
+template <typename F>
+void Interpreter::each_watching(F &&p_visit) const {
+	if (watching_runs == 0) {
+		return;
+	}
+	if (visits_are_stale) {
+		each_run(root, p_visit);
+	} else {
+		for (Run *run : watching) {
+			p_visit(*run);
+		}
+	}
+}
 
 // Each may end others, or the machine.
 template <typename F>

@@ -284,11 +284,15 @@ void Interpreter::list_visits() {
 		had_visits_at = clock.now();
 	}
 	visits.clear();
+	watching.clear();
 	has_visits[PROCESS_FRAME] = has_visits[PHYSICS_FRAME] = false;
 	if (!machine) {
 		return;
 	}
 	each_run(root, [&](Run &run) {
+		if (!run.actions->watchers.is_empty()) {
+			watching.push_back(&run);
+		}
 		for (uint32_t i = 0; i < run.slots.size() && !run.is_held_back; i++) {
 			const CompiledAction &action = run.actions->slots[i];
 			const ActionSlot &slot = run.slots[i];

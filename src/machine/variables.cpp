@@ -391,7 +391,8 @@ void Interpreter::tell_watchers(const StringName &p_name, int64_t p_newest) {
 		return;
 	}
 	tell_depth++;
-	const RunWalk runs(root);
+	RunWalk runs;
+	each_watching([&](Run &run) { runs.push_back(&run); });
 	for (uint32_t i = 0; i < runs.size(); i++) {
 		Run &run = runs[i];
 		const LocalVector<uint32_t> *watchers = run.actions->watchers.getptr(p_name);
@@ -455,9 +456,7 @@ bool TWMachineBase::_core_is_watching() const {
 
 bool TWMachineBase::_core_watches(const StringName &variable) const {
 	bool watches = false;
-	if (interpreter->watching_runs > 0) {
-		each_run(interpreter->root, [&](Run &run) { watches = watches || run.actions->watchers.has(variable); });
-	}
+	interpreter->each_watching([&](Run &run) { watches = watches || run.actions->watchers.has(variable); });
 	return watches;
 }
 

@@ -135,7 +135,7 @@ void TWFastLane::pass(bool p_physics, double p_delta) {
 
 // What is outside the tree has none.
 static Place place_of(const Object *p_node) {
-	const Node *node = Object::cast_to<Node>(p_node);
+	const Node *node = as_class<Node>(p_node);
 	return node && node->is_inside_tree() ? Place::of(node) : Place();
 }
 

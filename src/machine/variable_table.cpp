@@ -22,20 +22,34 @@ void VariableTable::Names::add(const StringName &p_name) {
 	}
 }
 
-void VariableTable::Variable::share(GlobalValue &p_global) {
-	global = &p_global;
-	own_since_write = global->writes;
-	if (is_just(value, global->value)) {
+void VariableTable::share(Variable &r_variable, GlobalValue &p_global) {
+	shares.push_back({ &p_global, p_global.writes - 1 });
+	r_variable.shared = shares.size();
+	if (is_just(r_variable.value, p_global.value)) {
 		// Nor does it hold on to a list, which could then only be written as a copy.
-		own_since_write--;
-		value = Variant();
+		r_variable.value = Variant();
 	} else {
-		global->is_everybodys = false;
+		keep_own_value(r_variable);
+		p_global.is_everybodys = false;
 	}
+}
+
+void VariableTable::stop_sharing() {
+	each([](const StringName &, Variable &variable) { variable.shared = 0; });
+	shares.clear();
+}
+
+void VariableTable::keep_own_value(const Variable &p_variable) {
+	Share &share = shares[p_variable.shared - 1];
+	share.own_since_write = share.global->writes;
 }
 
 void VariableTable::write(const StringName &p_name, const Variant &p_value) {
 	if (Variable *variable = find(p_name)) {
+		if (GlobalValue *global = global_of(*variable)) {
+			keep_own_value(*variable);
+			global->is_everybodys = false;
+		}
 		variable->write(p_value);
 		return;
 	}
@@ -84,4 +98,5 @@ void VariableTable::fill(const Dictionary &p_values) {
 void VariableTable::clear() {
 	names.reset();
 	variables.clear();
+	shares.clear();
 }

@@ -37,21 +37,14 @@ public:
 	};
 	struct Variable {
 		Variant value;
-		// Null for one that the machine shares with nobody. Else `value` only counts until that is written again.
-		GlobalValue *global = nullptr;
-		uint32_t own_since_write = 0;
 		// Looked up when they are first needed.
 		std::optional<Rules> rules;
+		// Which one it is of those that the machine shares, counted from 1. Few are, and two lie in a line of memory.
+		uint16_t shared = 0;
 
 		Variable() = default;
 		explicit Variable(const Variant &p_value) : value(p_value) {}
-		bool has_own_value() const { return !global || own_since_write == global->writes; }
-		void share(GlobalValue &p_global);
 		void write(const Variant &p_value) {
-			if (global) {
-				own_since_write = global->writes;
-				global->is_everybodys = false;
-			}
 			// Numbers and the like: the processor would wait for what it has just written to trade places.
 			if (value.get_type() < Variant::OBJECT) {
 				value = p_value;
@@ -69,6 +62,20 @@ public:
 		return place >= 0 ? &variables[place] : nullptr;
 	}
 	void write(const StringName &p_name, const Variant &p_value);
+
+	// Null for a variable that the machine shares with nobody.
+	GlobalValue *global_of(const Variable &p_variable) const {
+		return p_variable.shared ? shares[p_variable.shared - 1].global : nullptr;
+	}
+	void share(Variable &r_variable, GlobalValue &p_global);
+	void stop_sharing();
+	// Of a shared one, a value of the machine's own counts until the global value is written again.
+	bool has_own_value(const Variable &p_variable) const {
+		const Share *share = p_variable.shared ? &shares[p_variable.shared - 1] : nullptr;
+		return !share || share->own_since_write == share->global->writes;
+	}
+	void keep_own_value(const Variable &p_variable);
+
 	void fill(const Dictionary &p_values);
 	void clear();
 
@@ -111,6 +118,11 @@ private:
 
 	std::shared_ptr<Names> names;
 	FewList<Variable, 4> variables;
+	struct Share {
+		GlobalValue *global;
+		uint32_t own_since_write;
+	};
+	LocalVector<Share> shares;
 
 	void add_name(const StringName &p_name);
 };

@@ -37,16 +37,16 @@ const Variant *TWMachineBase::find_value(const StringName &variable_name) const 
 
 // Of a global variable each machine has what its own limits and type make of the common value.
 const Variant &Interpreter::value_in(const StringName &p_name, VariableTable::Variable &r_variable) {
-	if (r_variable.has_own_value()) {
+	if (values.has_own_value(r_variable)) {
 		return r_variable.value;
 	}
-	const GlobalValue &global = *r_variable.global;
+	const GlobalValue &global = *values.global_of(r_variable);
 	const VariableTable::Rules rules = rules_of(p_name, &r_variable);
 	if (!rules.is_limited && (rules.type == Variant::NIL || rules.type == global.value.get_type())) {
 		return global.value;
 	}
 	// First, as two variables may be each other's limits.
-	r_variable.own_since_write = global.writes;
+	values.keep_own_value(r_variable);
 	r_variable.value = machine->_within_limits(p_name, global.value);
 	return r_variable.value;
 }
@@ -314,7 +314,7 @@ void Interpreter::share_values() {
 	}
 	for (const StringName &name : machine->shares_from->global_variables) {
 		if (VariableTable::Variable *variable = values.find(name)) {
-			variable->share(GlobalValue::of(name));
+			values.share(*variable, GlobalValue::of(name));
 			if (rules_of(name, variable).limits_others) {
 				follow(name);
 			}
@@ -325,19 +325,19 @@ void Interpreter::share_values() {
 
 void Interpreter::stop_sharing() {
 	values.each([&](const StringName &name, VariableTable::Variable &variable) {
-		if (variable.global) {
-			variable.global->followers.erase(machine->id());
+		if (GlobalValue *global = values.global_of(variable)) {
+			global->followers.erase(machine->id());
 			const Variant last = value_in(name, variable);
-			variable.global = nullptr;
 			variable.value = last;
 		}
 	});
+	values.stop_sharing();
 }
 
 void Interpreter::follow(const StringName &p_name) {
 	const VariableTable::Variable *variable = values.find(p_name);
-	if (variable && variable->global) {
-		variable->global->followers.insert(machine->id(), this);
+	if (GlobalValue *global = variable ? values.global_of(*variable) : nullptr) {
+		global->followers.insert(machine->id(), this);
 	}
 }
 

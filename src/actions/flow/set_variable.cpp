@@ -95,7 +95,11 @@ static void count(Work<TWSetVariableAction> &work, double share) {
 	}
 	const bool is_whole = held.get_type() == Variant::INT;
 	const bool adds_up = is_whole && goes_by_time(work);
-	const Variant before = adds_up ? Variant(exact_number_in(work.machine, work->variable_name)) : held;
+	std::optional<Variant> exact;
+	if (adds_up) {
+		exact = exact_number_in(work.machine, work->variable_name);
+	}
+	const Variant &before = exact ? *exact : held;
 	const double times = work->operation == TWSetVariableAction::SUBTRACT ? -share : share;
 	const bool counts = is_whole && !adds_up && work->adds();
 	if (const auto sum = counts ? whole_sum(held, as_number(work->value) * times) : std::nullopt) {

@@ -283,7 +283,8 @@ void Interpreter::enter_actions(Run &p_run) {
 }
 
 // One of the state's actions can't begin yet, or what it has begun isn't there yet. Until let_held_back_go_on(), no
-// other of them begins or is updated, the state doesn't end, and no event leaves it.
+// other of them begins or gets frames, the state doesn't end, and no event leaves it. One that has begun and watches a
+// variable still hears of it.
 void Interpreter::hold_back(Run &p_run) {
 	p_run.is_held_back = true;
 	held_back++;

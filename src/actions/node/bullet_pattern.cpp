@@ -3,6 +3,7 @@
 
 #include "kind/kind.hpp"
 #include "toolbox/motion/facing.hpp"
+#include "toolbox/nodes/dimensions.hpp"
 
 #include <godot_cpp/classes/audio_stream.hpp>
 #include <godot_cpp/classes/packed_scene.hpp>
@@ -132,29 +133,25 @@ static bool has_a_flat_place(const Node *node) {
 }
 
 // In 3D a pattern lies on the ground: x and z.
-static Vector2 flat_place(const Node *node) {
-	const Variant place = position_of(node);
+static Vector2 laid_flat(const Variant &place) {
 	return place.get_type() == Variant::VECTOR2 ? Vector2(place) : Vector2(Vector3(place).x, Vector3(place).z);
 }
 
-static double angle_faced_by(const Node *node) {
-	if (const Node3D *solid = Object::cast_to<Node3D>(node)) {
-		const Vector3 forward = -solid->get_global_basis().get_column(2);
-		return Math::atan2(double(forward.z), double(forward.x));
-	}
-	// A mirrored node hasn't turned round: its mark says which way it faces.
-	return heading_2d(*Object::cast_to<Node2D>(node)) + (faces_left(node) ? Math::PI : 0);
+static Vector2 way_faced_by(Node *node) {
+	Vector2 way;
+	with_2d_or_3d<Node2D, Node3D>(node, [&](auto &placed) { way = laid_flat(way_ahead_of(placed)); });
+	return way;
 }
 
-static double aimed_angle(const Work<Pattern> &work, const Node *from, const Node *target) {
+static double aimed_angle(const Work<Pattern> &work, Node *from, const Node *target) {
 	if (work->aim == Pattern::AN_ANGLE) {
 		return Math::deg_to_rad(work->angle);
 	}
 	if (work->aim == Pattern::ALONG_A_DIRECTION && work->direction.length_squared() > 0.0001) {
 		return work->direction.angle();
 	}
-	const Vector2 way = target ? flat_place(target) - flat_place(from) : Vector2();
-	return way.length_squared() > 0.000001 ? way.angle() : angle_faced_by(from);
+	const Vector2 way = target ? laid_flat(position_of(target)) - laid_flat(position_of(from)) : Vector2();
+	return (way.length_squared() > 0.000001 ? way : way_faced_by(from)).angle();
 }
 
 // All is settled before the first bullet is made, since making one runs scripts.
@@ -205,7 +202,7 @@ static Dictionary bullet_data(const Work<Pattern> &work) {
 	return data;
 }
 
-static Volley plan(Work<Pattern> &work, const Node *from, const Node *target) {
+static Volley plan(Work<Pattern> &work, Node *from, const Node *target) {
 	double &turned = work.own().degrees_turned;
 	Volley volley;
 	volley.scene = work->scene;

@@ -43,7 +43,7 @@ TEST("A value is shown in the form that its hole asks for") {
 		{ 7, "000", "007" },
 		{ -7.5, "000", "-008" },
 		{ 1234, "000", "1234" },
-		{ Math::INF, "0", "9223372036854775807" },
+		{ Math::INF, "0", "inf" },
 		{ "2", "0.00", "2" },
 		{ true, "000", "true" },
 		{ 2.5, "MM:SS", "2.5" },

@@ -19,9 +19,11 @@ struct Headway {
 template <typename T>
 Walk walk_as_far_as_possible(const Work<T> &work, Node *body, const Walker &walker, const Vector3 &place,
 		AtEdge at_edge, double headway, double delta, Node *goal = nullptr) {
-	const double out_of_reach_by = walker.out_of_reach_by(place, work->arrive_within, goal);
-	const Walk walk = walker.steer_to(place, speed_of(work), out_of_reach_by, at_edge);
 	Headway &last = work.template remembered<Headway>();
+	const double out_of_reach_by = walker.out_of_reach_by(place, work->arrive_within, goal);
+	// As the last frame has left it: once it moves, the engine has to be asked again where it is.
+	const bool got_on = !last.from || walker.distance_to(*last.from) >= headway;
+	const Walk walk = walker.steer_to(place, speed_of(work), out_of_reach_by, at_edge);
 	// Nothing stands in the way of what is moved by its position.
 	const bool may_be_held_up = walk == Walk::GOES_ON && with_character(body, [&](const auto &own) {
 		if (last.from) {
@@ -31,7 +33,7 @@ Walk walk_as_far_as_possible(const Work<T> &work, Node *body, const Walker &walk
 	});
 	if (!may_be_held_up) {
 		last = {};
-	} else if (!last.from || walker.distance_to(*last.from) >= headway) {
+	} else if (got_on) {
 		// Also who is to get nowhere, by a speed of 0.
 		last = { Place::of(body).at };
 	} else if ((last.seconds_since += delta) >= 1) {

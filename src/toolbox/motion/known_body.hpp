@@ -46,8 +46,6 @@ struct KnownBody {
 	Turn drive;
 	// Until it lands.
 	bool is_thrown = false;
-	// The direction of a 2D body, as the movement script was told last.
-	Vector2 heading;
 	Drives drives;
 	// What Move Character has told other actions of the gravity that it is walked with.
 	std::optional<std::array<double, 3>> feel;

@@ -85,11 +85,9 @@ void note_step(Body &body, KnownBody &known, int64_t frame) {
 	driven.take(body, frame, frame);
 	const VectorOf<Body> velocity = body.get_velocity();
 	if constexpr (is_flat<Body>) {
-		const Vector2 way = velocity.length_squared() > 1 ? velocity.normalized() : known.heading;
-		// The last digits change in every frame.
-		if (!way.is_equal_approx(known.heading)) {
-			known.heading = way;
-			heading.take(body, way, frame);
+		// Each time, as the script may have turned it, or forgotten it.
+		if (velocity.length_squared() > 1) {
+			heading.take(body, velocity.normalized(), frame);
 		}
 	}
 	// Whoever jumps off a floor mustn't be said to stand there, or could jump again in the air.

@@ -125,6 +125,12 @@ TEST("A body is moved once a physics frame, whichever machine comes first, and n
 	test::play();
 	CHECK(step(other, body, true, 600));
 	CHECK_VELOCITY(body, Vector2(0, 20));
+	// The script may forget which way a body goes.
+	const int64_t id = body->get_instance_id();
+	CHECK(noted("_heading").erase(id));
+	test::play();
+	CHECK(step(other, body, true, 600));
+	CHECK_EQ(noted("_heading").get(id, Variant()), Vector2(0, 1));
 }
 
 TEST("A body that jumps isn't said to stand on the floor it leaves") {

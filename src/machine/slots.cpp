@@ -408,8 +408,13 @@ int32_t TWMachineBase::frames_to_next_update() const {
 		return 1;
 	}
 	const CompiledAction &action = run->actions->slots[interpreter->current_slot];
-	const double own_frame = GameClock::delta(interpreter->frame_of(action) == PHYSICS_FRAME);
-	const double seconds = MAX(action.update_interval() - slot->since_update, own_frame);
+	const double interval = action.update_interval();
+	const bool in_physics = interpreter->frame_of(action) == PHYSICS_FRAME;
+	if (in_physics && interval <= 0.0) {
+		// Nearly all, and thousands of walkers ask.
+		return 1;
+	}
+	const double seconds = MAX(interval - slot->since_update, GameClock::delta(in_physics));
 	constexpr double most = 36000.0;
 	return int32_t(CLAMP(std::ceil((seconds - rounding_of_time) / frame), 1.0, most));
 }

@@ -116,10 +116,9 @@ static void follow(Work<TWFollowPathAction> &work, double delta) {
 		const Placing placing(node);
 		const NudgesOff bare(node);
 		const auto to_world = as_it_lies(own.lay, node, line.path, line_now);
-		const auto before = mover.get_global_position();
-		step_by(node, in_3d(to_world.xform(curve.sample_baked(float(own.along), true)) - before));
-		if (work->turn_to_face) {
-			face_along(mover, mover.get_global_position() - before);
+		const auto way = to_world.xform(curve.sample_baked(float(own.along), true)) - mover.get_global_position();
+		if (step_by(node, in_3d(way)) && work->turn_to_face) {
+			face_along(mover, way);
 		}
 	});
 	if (!could) {

@@ -92,18 +92,17 @@ Placing::~Placing() {
 	});
 }
 
-void godot::step_by(Node *node, const Vector3 &way) {
-	if (way == Vector3() || is_carried(node)) {
-		return;
+bool godot::step_by(Node *node, const Vector3 &way) {
+	if (way == Vector3() || !way.is_finite() || is_carried(node)) {
+		return false;
 	}
 	const Placing placing(node);
 	const NudgesOff bare(node);
 	if (is_physics_frame()) {
 		TWMachineBase::core_smooth_moved_in_physics(node);
 	}
-	with_2d_or_3d<Node2D, Node3D>(node, [&](auto &own) {
-		own.set_global_position(own.get_global_position() + in_world_of(own, finite_or_zero(way)));
-	});
+	return with_2d_or_3d<Node2D, Node3D>(
+			node, [&](auto &own) { own.set_global_position(own.get_global_position() + in_world_of(own, way)); });
 }
 
 bool godot::pushes_others(const Object *node) {

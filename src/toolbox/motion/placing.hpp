@@ -24,9 +24,9 @@ private:
 	uint64_t platform = 0;
 };
 
-// One step of a 2D or a 3D node that isn't moved by a velocity. What somebody carries stays in his hand. In 2D the way
-// has no z.
-void step_by(Node *node, const Vector3 &way);
+// One step of a 2D or a 3D node that isn't moved by a velocity. What somebody carries stays in his hand: false when it
+// stays where it is. In 2D the way has no z.
+bool step_by(Node *node, const Vector3 &way);
 
 // An AnimatableBody pushes others as hard as it moves from one physics frame to the next, and so is moved in those
 // only.

@@ -84,7 +84,7 @@ private:
 	void learn(const Object *p_object, const KindRecord *p_kind);
 };
 
-// The same for any object, which is asked for what was typed in unless `typed_in` has it.
+// Reads the variables into any object, which is asked for what was typed in unless `typed_in` has it.
 void read_variables_into(Object *object, const VariablesBySetting &named, Dictionary typed_in, TWMachineBase *machine);
 // For whoever works with an action or a condition without being called by the machine. False when a script that has its
 // say in this freed the machine.

@@ -59,8 +59,8 @@ Ref<Tween> scripted_change(const Object *object, const StringName &name);
 // Ends that, and takes whatever is there away.
 void cancel_scripted_change(Object *object, const StringName &name);
 
-// The same for changes that slots may wait for. Those finish when this goes out of scope, which may move the machine
-// on: by then the new change has to stand.
+// Ends changes that slots may wait for. Those slots finish when this goes out of scope, which may move the machine on:
+// by then the new change has to stand.
 class EndedChange {
 public:
 	EndedChange() = default;

@@ -10,6 +10,7 @@
 #include "base/cache.hpp"
 #include "base/late_call.hpp"
 #include "base/nodes.hpp"
+#include "machine/machine_base.hpp"
 
 #include <godot_cpp/classes/scene_tree.hpp>
 #include <godot_cpp/core/math.hpp>

@@ -3,6 +3,7 @@
 #include "late_call.hpp"
 #include "name.hpp"
 
+#include <godot_cpp/classes/node.hpp>
 #include <godot_cpp/classes/scene_tree.hpp>
 
 namespace godot {

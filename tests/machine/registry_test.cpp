@@ -247,6 +247,18 @@ TEST("Whoever is told of a global value finds it in every machine, for as long a
 	CHECK_EQ(test::value_in(fraction, "score").get_type(), Variant::FLOAT);
 }
 
+TEST("A machine that follows a global value may run outside the tree, and be freed there") {
+	const Array variables = Array::make(test::variable("score", 40, { { "never_above", "most" } }),
+			test::variable("most", 50, { { "is_global", true } }));
+	Node *outside = test::machine(test::design(Array::make(test::state("Only")), { { "variables", variables } }));
+	outside->call("start");
+	ask("TWMachine", "set_global_value", "most", 30);
+	CHECK_EQ(test::value_in(outside, "score"), Variant(30));
+	memdelete(outside);
+	ask("TWMachine", "set_global_value", "most", 20);
+	CHECK_EQ(ask("TWMachine", "global_value", "most"), Variant(20));
+}
+
 TEST("A machine that is asked early still starts with the global value of that moment") {
 	Node *first = test::in_tree(counter("First", 1));
 	Node *scene = test::node("Node", "Scene");

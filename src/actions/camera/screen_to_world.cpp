@@ -44,14 +44,6 @@ class TWScreenToWorldAction : public TWMachineAction {
 
 // Each of these is nil where there is no such place.
 
-static Variant on_the_ground(const TWScreenToWorldAction &settings, const Camera3D &camera) {
-	const Plane ground(Vector3(0, 1, 0), settings.ground_height);
-	Vector3 place;
-	const bool meets = ground.intersects_ray(
-			camera.project_ray_origin(settings.screen_point), camera.project_ray_normal(settings.screen_point), &place);
-	return meets ? Variant(place) : Variant();
-}
-
 static Variant on_a_body(const TWScreenToWorldAction &settings, const Camera3D &camera) {
 	const Vector3 from = camera.project_ray_origin(settings.screen_point);
 	const Vector3 to = from + camera.project_ray_normal(settings.screen_point) * camera.get_far();
@@ -63,10 +55,10 @@ static Variant place_in_3d(const TWScreenToWorldAction &settings, const Camera3D
 		case TWScreenToWorldAction::Z_DEPTH:
 			return camera.project_position(settings.screen_point, settings.z_depth);
 		case TWScreenToWorldAction::GROUND:
-			return on_the_ground(settings, camera);
+			return ground_under(camera, settings.screen_point, settings.ground_height);
 		case TWScreenToWorldAction::INTERSECT_RAY: {
 			const Variant hit = on_a_body(settings, camera);
-			return holds_nothing(hit) ? on_the_ground(settings, camera) : hit;
+			return holds_nothing(hit) ? ground_under(camera, settings.screen_point, settings.ground_height) : hit;
 		}
 	}
 	return Variant();

@@ -4,6 +4,7 @@
 #include "toolbox/input/fingers.hpp"
 #include "toolbox/input/input.hpp"
 #include "toolbox/input/pointer.hpp"
+#include "toolbox/nodes/cameras.hpp"
 #include "toolbox/nodes/claims.hpp"
 #include "toolbox/nodes/dimensions.hpp"
 #include "toolbox/nodes/draw_order.hpp"
@@ -80,13 +81,6 @@ static void check_settings(Work<TWDragAction> &work) {
 	}
 }
 
-static Variant ground_under(const Camera3D *camera, const Vector2 &point, double height) {
-	const Vector3 from = camera->project_ray_origin(point);
-	const Vector3 way = camera->project_ray_normal(point);
-	const double far = (height - from.y) / way.y;
-	return far > 0 && Math::is_finite(far) ? Variant(from + way * real_t(far)) : Variant();
-}
-
 // On the node's own canvas, which may be a layer that the camera doesn't move, or in 3D on flat ground at that height.
 // What is in 2D has no z. It is where the pointer is now, or where it was on the screen `then`.
 static std::optional<Vector3> pointer_beside(Node *node, double height, const std::optional<Vector2> &then) {
@@ -96,7 +90,7 @@ static std::optional<Vector3> pointer_beside(Node *node, double height, const st
 		const Vector2 point = then ? from_screen_to(viewport).xform(*then) : as_vector2(pointer_on_screen(viewport));
 		place = item->get_canvas_transform().affine_inverse().xform(point);
 	} else if (const Camera3D *camera = then ? camera_showing(node) : nullptr) {
-		place = ground_under(camera, from_screen_to(viewport).xform(*then), height);
+		place = ground_under(*camera, from_screen_to(viewport).xform(*then), height);
 	} else {
 		place = pointer_on_ground(camera_showing(node), height);
 	}

@@ -20,3 +20,11 @@ CanvasView godot::view_on(const CanvasItem *thing, const Node *asker) {
 	}
 	return { home->get_visible_rect(), thing->get_canvas_transform() };
 }
+
+Variant godot::ground_under(const Camera3D &camera, const Vector2 &point, double height) {
+	const Plane ground(Vector3(0, 1, 0), real_t(height));
+	Vector3 place;
+	const bool is_met =
+			ground.intersects_ray(camera.project_ray_origin(point), camera.project_ray_normal(point), &place);
+	return is_met ? Variant(place) : Variant();
+}

@@ -27,4 +27,7 @@ struct CanvasView {
 };
 CanvasView view_on(const CanvasItem *thing, const Node *asker);
 
+// Where what is seen at a point of its screen lies on flat ground at that height. Nil when it looks away from that.
+Variant ground_under(const Camera3D &camera, const Vector2 &point, double height);
+
 } // namespace godot

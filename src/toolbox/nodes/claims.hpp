@@ -36,8 +36,7 @@ public:
 		// Is added to what lies below it: a kick, a step, a recoil. Whatever else moves the thing moves it from there.
 		NUDGE,
 		// The same on a thing that has its place, as a gun has in the hand. What a script or an animation writes is its
-		// new
-		// one, axis by axis, and this is added to that.
+		// new place, axis by axis, and this is added to that.
 		SWAY,
 		// Lies on all others, whichever comes later. A later change for good waits underneath.
 		FIRM,

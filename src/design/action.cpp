@@ -265,7 +265,7 @@ void TWMachineAction::restore_run_mode() {
 void TWMachineAction::apply_inspector_rules(PropertyInfo &r_property) const {
 	// Asked for every property of every action of a scene that is saved.
 	const Ref<Script> script = get_script();
-	const KindRecord *kind = script.is_null() ? kind_record() : kind_of_class(script->get_global_name());
+	const KindRecord *kind = script.is_null() ? kind_record() : record_of_class(script->get_global_name());
 	const SettingRecord *setting = kind ? kind->setting(r_property.name) : nullptr;
 	if (setting && shown_on_2d_known() && (shown_on_2d(this) ? setting->only_in_3d : setting->only_in_2d)) {
 		hide_from_inspector(r_property);

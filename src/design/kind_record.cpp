@@ -42,15 +42,15 @@ void KindRecord::hide_unused(const Object *p_holder, PropertyInfo &r_property) c
 	}
 }
 
-const KindRecord *godot::kind_of_class(const StringName &p_class_name) {
+const KindRecord *godot::record_of_class(const StringName &p_class_name) {
 	return records.getptr(p_class_name);
 }
 
-const KindRecord *godot::kind_of_key(const StringName &p_key) {
+const KindRecord *godot::record_of_key(const StringName &p_key) {
 	return find(by_key, p_key);
 }
 
-const KindRecord *godot::kind_of_front_script(const Script *p_script) {
+const KindRecord *godot::record_of_front_script(const Script *p_script) {
 	const uint64_t id = p_script->get_instance_id();
 	if (const KindRecord *const *known = known_scripts.getptr(id)) {
 		return *known;
@@ -58,9 +58,9 @@ const KindRecord *godot::kind_of_front_script(const Script *p_script) {
 	return known_scripts[id] = find(by_script, p_script->get_path());
 }
 
-const KindRecord *godot::kind_behind(const Object *p_object) {
+const KindRecord *godot::record_behind(const Object *p_object) {
 	const Script *script = Object::cast_to<Script>(object_in(p_object->get_script()));
-	return script ? kind_of_front_script(script) : kind_of_class(p_object->get_class());
+	return script ? record_of_front_script(script) : record_of_class(p_object->get_class());
 }
 
 const HashMap<StringName, KindRecord> &godot::kind_records() {
@@ -71,7 +71,7 @@ KindRecord &godot::add_kind_record(
 		const StringName &p_class_name, const StringName &p_parent, const KindRecord **p_place) {
 	KindRecord &record = records[p_class_name];
 	record.class_name = p_class_name;
-	record.parent = kind_of_class(p_parent);
+	record.parent = record_of_class(p_parent);
 	record.place = p_place;
 	*p_place = &record;
 	return record;

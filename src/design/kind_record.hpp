@@ -77,12 +77,12 @@ void do_work(void (*p_work)(Params...), const Args &...p_arguments) {
 }
 
 // All of these answer null when there is none.
-const KindRecord *kind_of_class(const StringName &p_class_name);
-const KindRecord *kind_of_key(const StringName &p_key);
+const KindRecord *record_of_class(const StringName &p_class_name);
+const KindRecord *record_of_key(const StringName &p_key);
 // The kind that the script stands for. One that extends such a script may do something else.
-const KindRecord *kind_of_front_script(const Script *p_script);
+const KindRecord *record_of_front_script(const Script *p_script);
 // By the object's script or, without one, by its class.
-const KindRecord *kind_behind(const Object *p_object);
+const KindRecord *record_behind(const Object *p_object);
 // In the order of their classes. The records stay where they are.
 const HashMap<StringName, KindRecord> &kind_records();
 // An empty one, whose address is written to the place.

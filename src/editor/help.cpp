@@ -158,7 +158,7 @@ const HelpRow rows[] = {
 };
 
 const char *help_of(const StringName &class_name, const StringName &setting) {
-	if (const KindRecord *kind = kind_of_class(class_name)) {
+	if (const KindRecord *kind = record_of_class(class_name)) {
 		if (setting.is_empty()) {
 			return kind->help;
 		}

@@ -32,7 +32,7 @@ Dictionary godot::starts_in_2d() {
 
 void godot::suit_settings_2d(Object *p_object) {
 	ERR_FAIL_NULL(p_object);
-	const KindRecord *kind = kind_of_class(kind_name(p_object));
+	const KindRecord *kind = record_of_class(kind_name(p_object));
 	if (!kind) {
 		return;
 	}

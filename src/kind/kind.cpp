@@ -87,7 +87,7 @@ void godot::copy_settings(const Object *p_from, Object *r_to) {
 	};
 	copy("run_mode");
 	copy("update_interval");
-	for (const KindRecord *kind = kind_of_class(r_to->get_class()); kind; kind = kind->parent) {
+	for (const KindRecord *kind = record_of_class(r_to->get_class()); kind; kind = kind->parent) {
 		for (const SettingRecord &setting : kind->settings) {
 			copy(setting.property.name, setting.takes_any_type);
 		}

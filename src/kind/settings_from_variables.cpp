@@ -119,7 +119,7 @@ void godot::read_variables_into(
 	SettingsFromVariables reading;
 	reading.typed_in = typed_in;
 	reading.share_named() = named;
-	reading.read_into(p_object, kind_of_class(p_object->get_class()), p_machine);
+	reading.read_into(p_object, record_of_class(p_object->get_class()), p_machine);
 }
 
 bool godot::read_settings_for(TWMachineBase *p_machine, Object *p_holder) {

@@ -212,7 +212,7 @@ CompiledAction::CompiledAction(Object *p_action) : action(p_action), ours(Object
 	if (!action) {
 		return;
 	}
-	kind = kind_behind(action);
+	kind = record_behind(action);
 	if (ours) {
 		wants_physics = ours->wants_physics();
 		wants_updates = ours->has_update() && ours->needs_every_tick();

@@ -56,18 +56,18 @@ struct HasWarned {
 // Null for one that answers by its own method, as a script may that extends another.
 CompiledCheck own_check_of(const Object *p_condition, const TWMachineCondition *p_ours) {
 	const KindRecord *kind = p_ours && !p_ours->has_own_check() ? p_ours->kind_record() : nullptr;
-	kind = kind && kind->check ? kind : kind_behind(p_condition);
+	kind = kind && kind->check ? kind : record_behind(p_condition);
 	return kind ? kind->check : nullptr;
 }
 
 // Also that of a script or a class that the condition's extends.
 CompiledCheck inherited_check_of(const Object *p_condition) {
 	for (Ref<Script> script = p_condition->get_script(); script.is_valid(); script = script->get_base_script()) {
-		if (const KindRecord *kind = kind_of_front_script(script.ptr())) {
+		if (const KindRecord *kind = record_of_front_script(script.ptr())) {
 			return kind->check;
 		}
 	}
-	const KindRecord *kind = kind_of_class(p_condition->get_class());
+	const KindRecord *kind = record_of_class(p_condition->get_class());
 	return kind ? kind->inherited_check() : nullptr;
 }
 

@@ -458,7 +458,7 @@ bool TWMachineBase::press_already_used(const StringName &named) const {
 void TWMachineBase::native_action(
 		const StringName &name, int32_t what, Object *action, Object *machine, int32_t index, double delta) {
 	TWMachineBase *base = Object::cast_to<TWMachineBase>(machine);
-	const KindRecord *kind = base && action ? kind_of_key(name) : nullptr;
+	const KindRecord *kind = base && action ? record_of_key(name) : nullptr;
 	if (!kind) {
 		return;
 	}

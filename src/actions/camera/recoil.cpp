@@ -71,7 +71,7 @@ static void settle(Node3D *node, const LateArguments &) {
 		const Vector3 rest = rotation_for(kick->turned);
 		kick->nudge.end();
 		kicks.forget(node);
-		add_on(node, TW_NAME("rotation"), rest);
+		move_or_turn_by(node, TW_NAME("rotation"), rest);
 	}
 }
 

@@ -247,7 +247,7 @@ static void put_along(Node *walker, const std::vector<Vector2> &stops, double st
 	const size_t behind = steps > 0 ? size_t(MIN(steps, double(last))) : 0;
 	const Vector2 place =
 			behind < last ? stops[behind].lerp(stops[behind + 1], real_t(steps - double(behind))) : stops[last];
-	put_on(walker, TW_NAME("global_position"), place);
+	change_or_move_for_good(walker, TW_NAME("global_position"), place);
 }
 
 static void walk(Work<TWGridPathAction> &work, Node2D *walker, const TileMapLayer &layer, const Array &way) {

@@ -153,7 +153,7 @@ static void set_on(Node *node, const TWSetPropertyAction::Memory &known, const V
 		const EndedChange earlier(node, known.name->name);
 		if (!stays) {
 			// The node must not share a list with the design.
-			put_on(node, known.name->name, lazy_copy(value));
+			change_or_move_for_good(node, known.name->name, lazy_copy(value));
 		}
 	}
 	// Whoever hears of the change may free it.

@@ -168,7 +168,7 @@ static void find_feet(TWCrouchAction::Memory &own, Node *body, Node *shape_node)
 		const Variant before = shape_node->get(TW_NAME("global_position"));
 		own.claims[1].show(place_for(shape_node, own.claims[0].value(), own.is_on_a_ceiling));
 		const Variant now = shape_node->get(TW_NAME("global_position"));
-		add_on(body, TW_NAME("global_position"), worked_out(before, Variant::OP_SUBTRACT, now));
+		move_or_turn_by(body, TW_NAME("global_position"), worked_out(before, Variant::OP_SUBTRACT, now));
 	}
 }
 

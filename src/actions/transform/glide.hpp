@@ -26,7 +26,7 @@ struct Glide {
 	Put put = nullptr;
 
 	void apply(Node *p_node, const Variant &p_value) const {
-		put ? put(p_node, p_value) : put_on(p_node, property, p_value);
+		put ? put(p_node, p_value) : change_or_move_for_good(p_node, property, p_value);
 	}
 	void add_to(const Ref<Tween> &p_tween, Node *p_node, double p_seconds) const {
 		const auto step = [*this](Node *node, const LateArguments &value) { apply(node, value[0]); };

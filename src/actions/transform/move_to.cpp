@@ -30,7 +30,7 @@ class TWMoveToAction : public TWMachineAction {
 };
 
 static void put_under_parent(Node *node, const Variant &place) {
-	put_on(node, TW_NAME("position"), place);
+	change_or_move_for_good(node, TW_NAME("position"), place);
 }
 
 static void start(Work<TWMoveToAction> &work) {

@@ -42,7 +42,8 @@ class TWRotateToAction : public TWMachineAction {
 
 static void put_heading(Node *node, const Variant &heading) {
 	if (Node2D *flat = Object::cast_to<Node2D>(node)) {
-		put_on(flat, TW_NAME("rotation"), rotation_for_heading_2d(*flat, Math::deg_to_rad(double(heading))));
+		change_or_move_for_good(
+				flat, TW_NAME("rotation"), rotation_for_heading_2d(*flat, Math::deg_to_rad(double(heading))));
 	}
 }
 

@@ -116,7 +116,7 @@ Variant godot::worked_out(const Variant &left, Variant::Operator how, const Vari
 	return could ? result : left;
 }
 
-void godot::put_on(Object *object, const StringName &property, const Variant &value) {
+void godot::change_or_move_for_good(Object *object, const StringName &property, const Variant &value) {
 	const Placing placing(object);
 	const NudgesOff bare(object);
 	change_for_good(object, property, value);
@@ -127,7 +127,7 @@ Variant godot::lasting_value(Object *object, const StringName &property) {
 	return value_underneath(object, property);
 }
 
-void godot::add_on(Node *node, const StringName &property, const Variant &change) {
+void godot::move_or_turn_by(Node *node, const StringName &property, const Variant &change) {
 	const Placing placing(node);
 	const NudgesOff bare(node);
 	node->set(property, worked_out(node->get(property), Variant::OP_ADD, change));

@@ -35,11 +35,11 @@ bool pushes_others(const Object *node);
 // Of two numbers, two vectors of a kind, or a vector and a number.
 Variant worked_out(const Variant &left, Variant::Operator how, const Variant &right);
 
-// In place of node->set(), for a change that is meant to stay: claims and nudges stay on it.
-void put_on(Object *object, const StringName &property, const Variant &value);
-// What those change: without claims and nudges.
+// change_for_good() of any property, be it where the node is: claims and nudges stay on it.
+void change_or_move_for_good(Object *object, const StringName &property, const Variant &value);
+// What that changes: without claims and nudges.
 Variant lasting_value(Object *object, const StringName &property);
-// Adds to what the property holds, so that whatever else changes it isn't undone.
-void add_on(Node *node, const StringName &property, const Variant &change);
+// Adds to its place or its rotation, so that whatever else changes that isn't undone.
+void move_or_turn_by(Node *node, const StringName &property, const Variant &change);
 
 } // namespace godot

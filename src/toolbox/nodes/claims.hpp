@@ -78,7 +78,8 @@ private:
 	std::shared_ptr<std::vector<Claim>> claims;
 };
 
-// The value that stays when all claims have ended, and a change of it. Both are for any property, claimed or not.
+// The value that stays when all claims have ended, and a change of it. Both are for any property, claimed or not, that
+// says nothing of where a node is: for those see change_or_move_for_good().
 Variant value_underneath(const Object *p_object, const StringName &p_property);
 void change_for_good(Object *p_object, const StringName &p_property, const Variant &p_value);
 // The same for one that isn't meant to be seen before the claims have ended.

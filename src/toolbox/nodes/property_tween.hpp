@@ -143,7 +143,7 @@ bool change_together(const Work<T> &work, const Changes &changes, const Pace &pa
 		}
 		earlier.add(object, change.property, pace.known_as);
 		if (tween.is_null()) {
-			put_on(object, change.property, change.goal);
+			change_or_move_for_good(object, change.property, change.goal);
 			continue;
 		}
 		keep_change(object, change.property, tween, pace.known_as);

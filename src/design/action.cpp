@@ -70,13 +70,11 @@ void TWMachineAction::read_variables(TWMachine *p_machine) {
 	if (!GDVIRTUAL_CALL(_read_variables, p_machine)) {
 		read_variables_default(p_machine);
 	}
-	reading.note_done_for(reader);
+	reading.reader = reader;
 }
 
 void TWMachineAction::read_variables_again(TWMachine *p_machine) {
-	if (reading.read_again_into(this, p_machine)) {
-		reading.note_done_for(p_machine->id());
-	} else {
+	if (!reading.read_again(this, p_machine)) {
 		read_variables(p_machine);
 	}
 }
@@ -163,7 +161,7 @@ void TWMachineAction::suit_2d_default() {
 }
 
 void TWMachineAction::read_variables_default(TWMachine *p_machine) {
-	reading.read_into(this, kind_record(), p_machine);
+	reading.read(this, kind_record(), p_machine);
 }
 
 String TWMachineAction::live_words_default(TWMachine *p_machine) const {

@@ -83,8 +83,8 @@ public:
 	void read_variables(TWMachine *p_machine);
 	// For an update, which other machines may just have had of the same action.
 	void read_variables_again(TWMachine *p_machine);
-	// The settings hold another machine's values, or were never read for this one.
-	bool must_read_for(uint64_t p_machine_id) const { return reading.is_due_for(p_machine_id); }
+	// The settings hold another machine's values, or none.
+	bool must_read_for(uint64_t p_machine_id) const { return reading.must_read_for(p_machine_id); }
 	bool reads_variables() const { return reading.is_needed(); }
 	// The value typed in beside the setting counts, not a variable's.
 	bool is_typed_in(const StringName &p_setting) const { return !reading.named().has(p_setting); }

@@ -31,8 +31,8 @@ bool TWMachineCondition::evaluate(TWMachine *p_machine, int32_t p_slot) {
 
 void TWMachineCondition::read_variables(TWMachine *p_machine) {
 	const uint64_t reader = p_machine ? p_machine->id() : 0;
-	reading.read_into(this, kind_record(), p_machine);
-	reading.note_done_for(reader);
+	reading.read(this, kind_record(), p_machine);
+	reading.reader = reader;
 }
 
 String TWMachineCondition::shown_summary() const {

@@ -48,7 +48,7 @@ public:
 	TW_QUESTION(PackedStringArray, variables_written)
 
 	void read_variables(TWMachine *p_machine);
-	bool must_read_for(uint64_t p_machine_id) const { return reading.is_due_for(p_machine_id); }
+	bool must_read_for(uint64_t p_machine_id) const { return reading.must_read_for(p_machine_id); }
 	bool reads_variables() const { return reading.is_needed(); }
 
 	virtual bool check_default(TWMachine *p_machine, int32_t p_slot);

@@ -400,7 +400,7 @@ public:
 	template <void (*F)(Work<T> &, int32_t)>
 	void other() {
 		record->other = [](TWMachineBase *p_machine, Object *p_action, int32_t p_index, int32_t p_what) {
-			if (read_settings_for(p_machine, p_action)) {
+			if (read_variables_for(p_machine, p_action)) {
 				Work<T> work(p_machine, p_action, p_index);
 				F(work, p_what);
 			}

@@ -21,13 +21,13 @@
 
 using namespace godot;
 
-void SettingsFromVariables::read_into(Object *p_object, const KindRecord *p_kind, TWMachineBase *p_machine) {
+void SettingsFromVariables::read(Object *p_object, const KindRecord *p_kind, TWMachineBase *p_machine) {
 	if (!is_needed()) {
 		return;
 	}
 	ERR_FAIL_NULL(p_machine);
-	if (!learned || *learned != variables) {
-		learn(p_object, p_kind);
+	if (!named_last || *named_last != variables) {
+		find_sources(p_object, p_kind);
 	}
 	// A script hears of every setting that is written. It may free the machine then, or name other settings.
 	const bool has_script = object_in(p_object->get_script());
@@ -50,7 +50,7 @@ void SettingsFromVariables::read_into(Object *p_object, const KindRecord *p_kind
 	}
 }
 
-bool SettingsFromVariables::read_again_into(Object *p_object, TWMachineBase *p_machine) {
+bool SettingsFromVariables::read_again(Object *p_object, TWMachineBase *p_machine) {
 	if (read_in_frame == 0 || read_in_frame != running::GameClock::frame()) {
 		return false;
 	}
@@ -59,11 +59,12 @@ bool SettingsFromVariables::read_again_into(Object *p_object, TWMachineBase *p_m
 			return false;
 		}
 	}
+	reader = p_machine->id();
 	return true;
 }
 
-void SettingsFromVariables::learn(const Object *p_object, const KindRecord *p_kind) {
-	learned = variables.duplicate();
+void SettingsFromVariables::find_sources(const Object *p_object, const KindRecord *p_kind) {
+	named_last = variables.duplicate();
 	sources.clear();
 	const Array settings = variables.keys();
 	for (int64_t i = 0; i < settings.size(); i++) {
@@ -119,10 +120,10 @@ void godot::read_variables_into(
 	SettingsFromVariables reading;
 	reading.typed_in = typed_in;
 	reading.share_named() = named;
-	reading.read_into(p_object, record_of_class(p_object->get_class()), p_machine);
+	reading.read(p_object, record_of_class(p_object->get_class()), p_machine);
 }
 
-bool godot::read_settings_for(TWMachineBase *p_machine, Object *p_holder) {
+bool godot::read_variables_for(TWMachineBase *p_machine, Object *p_holder) {
 	const MachineHandle reader(p_machine);
 	const auto read = [&](auto *holder) {
 		if (holder && holder->reads_variables()) {

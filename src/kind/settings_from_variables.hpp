@@ -14,9 +14,12 @@ class Node;
 class TWMachineBase;
 struct KindRecord;
 
-// A setting can be read from a variable of the machine, in place of what was typed in beside it. For most that is
-// picked by the setting's twin (design/twins.hpp), and seen to before an action or a condition works. Some kinds have
-// the variable for a setting of its own, and ask for the value themselves.
+// A setting can be read from a variable of the machine, in place of what was typed in beside it. Some kinds have the
+// variable for a setting of its own, and ask for the value themselves. For most it is picked by the setting's twin
+// (design/twins.hpp), and the value is copied into the setting. An action serves many machines, so that is done
+// - by the machine, before the action or the condition does anything: read_variables();
+// - by the arrow of a Work or a Question, when the settings hold another machine's values since;
+// - by whoever works without being called by the machine: read_variables_for().
 
 // A setting's name, and the variable it is read from.
 using VariablesBySetting = TypedDictionary<StringName, StringName>;
@@ -32,7 +35,7 @@ public:
 	const VariablesBySetting &named() const { return variables; }
 	VariablesBySetting &share_named() const {
 		is_shared = true;
-		read_in_frame = machine_id = 0;
+		read_in_frame = reader = 0;
 		names_any.forget();
 		return variables;
 	}
@@ -40,20 +43,15 @@ public:
 		return is_shared && names_any.get([this] { return !variables.is_empty(); });
 	}
 
-	// Copies the variables into the settings. The kind may be null.
-	void read_into(Object *p_object, const KindRecord *p_kind, TWMachineBase *p_machine);
+	// Copies the variables into the object's settings. The kind may be null.
+	void read(Object *p_object, const KindRecord *p_kind, TWMachineBase *p_machine);
 	// For the next of the many machines that update the same action in one frame: it takes for granted what the first
 	// of them has looked at. False when there is more to see to.
-	bool read_again_into(Object *p_object, TWMachineBase *p_machine);
+	bool read_again(Object *p_object, TWMachineBase *p_machine);
 
-	// Whose values the settings hold.
-	void note_done_for(uint64_t p_machine_id) const { machine_id = p_machine_id; }
-	bool is_due_for(uint64_t p_machine_id) const {
-		if (machine_id != p_machine_id && !is_needed()) {
-			note_done_for(p_machine_id);
-		}
-		return machine_id != p_machine_id;
-	}
+	// The id of the machine whose values the settings hold. Whoever reads notes it, once a script has had its say.
+	mutable uint64_t reader = 0;
+	bool must_read_for(uint64_t p_machine_id) const { return reader != p_machine_id && is_needed(); }
 
 private:
 	struct Source {
@@ -75,20 +73,18 @@ private:
 	mutable bool is_shared = false;
 	mutable running::OnceAFrame<bool> names_any;
 	// A copy of what was named last, and what follows from it.
-	std::optional<Dictionary> learned;
+	std::optional<Dictionary> named_last;
 	LocalVector<Source> sources;
-	mutable uint64_t machine_id = 0;
 	// 0 for an object with a script, which has its say each time.
 	mutable uint64_t read_in_frame = 0;
 
-	void learn(const Object *p_object, const KindRecord *p_kind);
+	void find_sources(const Object *p_object, const KindRecord *p_kind);
 };
 
 // Reads the variables into any object, which is asked for what was typed in unless `typed_in` has it.
 void read_variables_into(Object *object, const VariablesBySetting &named, Dictionary typed_in, TWMachineBase *machine);
-// For whoever works with an action or a condition without being called by the machine. False when a script that has its
-// say in this freed the machine.
-bool read_settings_for(TWMachineBase *machine, Object *holder);
+// Of an action or a condition. False when a script that has its say in this freed the machine.
+bool read_variables_for(TWMachineBase *machine, Object *holder);
 
 // For a variable that is a setting of its own. One that the machine doesn't have is told once, and what was typed in
 // counts.

@@ -147,7 +147,7 @@ public:
 					using Answer = std::invoke_result_t<const F &, Work<T> &, const LateArguments &>;
 					// Scripts may run a kind's work for any object, and a node isn't kept alive by being held.
 					Object *action = held.get_validated_object();
-					if (!action || !read_settings_for(p_machine, action)) {
+					if (!action || !read_variables_for(p_machine, action)) {
 						return Answer();
 					}
 					Work<T> work(p_machine, action, slot);

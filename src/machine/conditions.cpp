@@ -76,11 +76,8 @@ CompiledCheck inherited_check_of(const Object *p_condition) {
 bool Interpreter::ask(Object *p_condition, int32_t p_slot, SlotMemory *p_memory) {
 	const Question question(*this, p_memory, p_slot);
 	TWMachineCondition *ours = as_class<TWMachineCondition>(p_condition);
-	if (ours && ours->reads_variables()) {
-		ours->read_variables(machine->as_machine_node());
-		if (!machine) {
-			return false;
-		}
+	if (!read_variables(ours)) {
+		return false;
 	}
 	const bool inverted = ours ? ours->get_invert() : p_condition->get(TW_NAME("invert")).booleanize();
 	if (const CompiledCheck check = own_check_of(p_condition, ours)) {

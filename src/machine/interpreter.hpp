@@ -288,7 +288,14 @@ struct Interpreter {
 	void enter_slot(Run &p_run, uint32_t p_slot);
 	void update_slot(Run &p_run, uint32_t p_slot, double p_delta);
 	void exit_slot(Run &p_run, uint32_t p_slot);
-	bool read_variables(const CompiledAction &p_action);
+	// Before an action or a condition does anything. False when a script that has its say in this ended the machine.
+	template <typename T>
+	bool read_variables(T *p_ours) {
+		if (p_ours && p_ours->reads_variables()) {
+			p_ours->read_variables(machine->as_machine_node());
+		}
+		return machine;
+	}
 	bool is_ready(const Run &p_run, uint32_t p_slot) const;
 	void enter_if_ready(Run &p_run, uint32_t p_slot);
 	void after_finish(Run &p_run, uint32_t p_slot, Frame p_frame);
@@ -330,7 +337,6 @@ struct Interpreter {
 			Run &p_run, const HeldState &p_target, const CompiledTransition &p_transition, const Event &p_event);
 
 	// slots.cpp
-	static void update_in_physics(const TWMachineBase &p_machine, int32_t p_slot);
 	// The run that a question is about.
 	Run *asked_run() const;
 	Run *find_run(int64_t p_serial) const;
@@ -388,7 +394,7 @@ struct Interpreter {
 	bool can_move_on() const { return leaving == 0 && !is_on_hold(); }
 	// Most frames leave nothing for settle().
 	bool is_unsettled() const {
-		return visits_are_stale || finished_unchecked || ran_away || left_runs || !queue.is_empty();
+		return visits_are_stale || left_runs || (finished_unchecked && can_move_on()) || can_deliver_queue();
 	}
 };
 
@@ -426,8 +432,11 @@ class AtWork {
 public:
 	explicit AtWork(Interpreter &p_interpreter) : interpreter(p_interpreter) { interpreter.work_depth++; }
 	~AtWork() {
-		if (interpreter.work_depth == 1 && interpreter.is_unsettled()) {
-			interpreter.settle();
+		if (interpreter.work_depth == 1) {
+			interpreter.ran_away = false;
+			while (interpreter.is_unsettled()) {
+				interpreter.settle();
+			}
 		}
 		if (--interpreter.work_depth == 0 && !interpreter.machine) {
 			memdelete(&interpreter);

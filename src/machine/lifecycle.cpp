@@ -192,14 +192,11 @@ void Interpreter::step_once() {
 }
 
 void Interpreter::settle() {
-	ran_away = false;
-	do {
-		catch_up();
-		give_back_left_runs();
-		if (visits_are_stale) {
-			list_visits();
-		}
-	} while (left_runs || visits_are_stale || (finished_unchecked && can_move_on()) || can_deliver_queue());
+	catch_up();
+	give_back_left_runs();
+	if (visits_are_stale) {
+		list_visits();
+	}
 }
 
 // What a run held may have something to say as it goes.

@@ -19,7 +19,7 @@ struct ActionSlot {
 	float left_over = 0.0f;
 	bool entered = false;
 	bool finished = false;
-	// See update_in_physics().
+	// See TWMachineBase::update_in_physics().
 	bool in_physics = false;
 };
 

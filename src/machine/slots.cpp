@@ -3,7 +3,6 @@
 #include "base/values.hpp"
 #include "design/kind_record.hpp"
 #include "interpreter.hpp"
-#include "slot_frames.hpp"
 
 #include <godot_cpp/classes/interval_tweener.hpp>
 #include <godot_cpp/variant/callable_method_pointer.hpp>
@@ -348,16 +347,11 @@ void TWMachineBase::_core_wake_resting(int64_t serial, int32_t index) {
 	}
 }
 
-void Interpreter::update_in_physics(const TWMachineBase &p_machine, int32_t p_slot) {
-	Interpreter &own = *p_machine.interpreter;
-	ActionSlot *slot = own.current ? own.current->slot(p_slot) : nullptr;
+void TWMachineBase::update_in_physics(int32_t index) {
+	ActionSlot *slot = interpreter->current ? interpreter->current->slot(index) : nullptr;
 	if (slot && !std::exchange(slot->in_physics, true)) {
-		own.visits_are_stale = true;
+		interpreter->visits_are_stale = true;
 	}
-}
-
-void godot::update_in_physics(const TWMachineBase &machine, int32_t slot) {
-	Interpreter::update_in_physics(machine, slot);
 }
 
 // The state around a slot.

@@ -86,7 +86,7 @@ void Interpreter::enter_slot(Run &p_run, uint32_t p_slot) {
 	p_run.slots[p_slot].entered = true;
 	visits_are_stale = true;
 	const SlotAtWork now(*this, p_slot);
-	if (!read_variables(action)) {
+	if (!read_variables(action.ours)) {
 		return;
 	}
 	if (action.kind) {
@@ -118,7 +118,7 @@ void Interpreter::update_slot(Run &p_run, uint32_t p_slot, double p_delta) {
 
 void Interpreter::exit_slot(Run &p_run, uint32_t p_slot) {
 	const CompiledAction &action = p_run.actions->slots[p_slot];
-	if (!read_variables(action)) {
+	if (!read_variables(action.ours)) {
 		return;
 	}
 	if (action.kind) {
@@ -128,15 +128,6 @@ void Interpreter::exit_slot(Run &p_run, uint32_t p_slot) {
 	} else {
 		action.action->call(TW_NAME("exit"), machine, p_slot);
 	}
-}
-
-// The action is shared with other machines, so its settings are filled from this one's variables before each use.
-// False when a script that has its say in this ended the machine.
-bool Interpreter::read_variables(const CompiledAction &p_action) {
-	if (p_action.reads_variables()) {
-		p_action.ours->read_variables(machine->as_machine_node());
-	}
-	return machine;
 }
 
 // An action that waits for the previous one starts when that has finished. Disabled ones are passed over.

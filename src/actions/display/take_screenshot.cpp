@@ -152,7 +152,7 @@ static void tell_outcome(Work<TWTakeScreenshotAction> &work, const String &path)
 
 static void tell_outcome_for(Object *action, TWMachineBase *machine, const String &path) {
 	ERR_FAIL_COND(action == nullptr || machine == nullptr);
-	if (read_settings_for(machine, action)) {
+	if (read_variables_for(machine, action)) {
 		Work<TWTakeScreenshotAction> work(machine, action, -1);
 		tell_outcome(work, path);
 	}

@@ -2,6 +2,7 @@
 
 #include "kind/kind.hpp"
 #include "toolbox/nodes/add_child.hpp"
+#include "toolbox/nodes/class_search.hpp"
 #include "toolbox/nodes/dimensions.hpp"
 #include "toolbox/physics/rigid_bodies.hpp"
 
@@ -98,8 +99,7 @@ static void forget_the_dead(Object *node, const StringName &property) {
 }
 
 static void forget_the_dead_in(Node *branch) {
-	for (const Variant &held : whole_branch(branch)) {
-		Node *node = as_node(held);
+	each_in_branch(branch, [](Node *node) {
 		for (const Variant &name : node->get_meta_list()) {
 			forget_the_dead(node, "metadata/" + String(name));
 		}
@@ -111,7 +111,7 @@ static void forget_the_dead_in(Node *branch) {
 				}
 			}
 		}
-	}
+	});
 }
 
 // Node by node. By default the engine makes a new instance of the node's scene and takes each child for the original's

@@ -1,7 +1,6 @@
 #pragma once
 
 #include "kind/work.hpp"
-#include "machine/slot_frames.hpp"
 #include "toolbox/motion/placing.hpp"
 
 namespace godot {
@@ -30,7 +29,7 @@ bool is_finite_value(const Variant &value);
 template <typename T>
 void keep_in_step(const Work<T> &work, const Node *node) {
 	if (pushes_others(node)) {
-		update_in_physics(*work.machine, work.index);
+		work.machine->update_in_physics(work.index);
 	}
 }
 

@@ -3,6 +3,7 @@
 #include "base/nodes.hpp"
 #include "base/values.hpp"
 #include "machine/game_clock.hpp"
+#include "toolbox/nodes/class_search.hpp"
 #include "toolbox/nodes/dimensions.hpp"
 
 #include <godot_cpp/classes/collision_object2d.hpp>
@@ -16,11 +17,8 @@ using namespace godot;
 // A disabled body or area leaves the physics space. The area that began the dialogue would see it go, and at the end
 // come again. So they stay, and a body that would roll on is frozen: not as a static one, which some areas don't see.
 void HeldPlayer::keep_in_space(Node *p_player) {
-	Array nodes = Array::make(p_player);
-	nodes.append_array(p_player->find_children("*", "CollisionObject2D", true, false));
-	nodes.append_array(p_player->find_children("*", "CollisionObject3D", true, false));
-	for (int64_t i = 0; i < nodes.size(); i++) {
-		with_2d_or_3d<CollisionObject2D, CollisionObject3D>(object_in(nodes[i]), [&](auto &body) {
+	each_in_branch(p_player, [&](Node *node) {
+		with_2d_or_3d<CollisionObject2D, CollisionObject3D>(node, [&](auto &body) {
 			if (body.get_disable_mode() == body.DISABLE_MODE_KEEP_ACTIVE) {
 				return;
 			}
@@ -32,7 +30,7 @@ void HeldPlayer::keep_in_space(Node *p_player) {
 				claims.emplace_back(&rigid, TW_NAME("freeze"), true);
 			});
 		});
-	}
+	});
 }
 
 void HeldPlayer::hold(Node *p_player, Node *p_box) {

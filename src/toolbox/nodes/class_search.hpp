@@ -1,6 +1,6 @@
 #pragma once
 
-#include <godot_cpp/classes/node.hpp>
+#include "base/nodes.hpp"
 
 #include <initializer_list>
 
@@ -9,6 +9,18 @@ namespace godot {
 // All of a class below a node, in the order of the tree: also internal ones, and those that no scene owns.
 inline TypedArray<Node> all_below(const Node *node, const char *kind) {
 	return node->find_children("*", kind, true, false);
+}
+
+// The node, then all below it or, with a class, all of that. Any of them may go meanwhile.
+template <typename F>
+void each_in_branch(Node *branch, F visit, const char *kind = "") {
+	Array nodes = all_below(branch, kind);
+	nodes.push_front(branch);
+	for (const Variant &entry : nodes) {
+		if (Node *node = as_node(entry)) {
+			visit(node);
+		}
+	}
 }
 
 // The node itself when it is of one of the classes, else the first below it, of the first class that has any. Null for

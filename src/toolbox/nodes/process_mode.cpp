@@ -1,4 +1,5 @@
 #include "claims.hpp"
+#include "class_search.hpp"
 
 #include "base/values.hpp"
 #include "machine/machine_base.hpp"
@@ -17,16 +18,13 @@ static void write_mode(Object *object, const Variant &mode) {
 	const uint64_t id = object->get_instance_id();
 	// By name, since a script may give a number that the engine's enum can't hold.
 	object->set(TW_NAME("process_mode"), mode);
-	const Node *node = Object::cast_to<Node>(ObjectDB::get_instance(id));
-	if (!node) {
-		return;
-	}
-	Array machines = node->find_children("*", "TWMachineBase", true, false);
-	machines.push_back(node);
-	for (int64_t i = 0; i < machines.size(); i++) {
-		if (TWMachineBase *machine = Object::cast_to<TWMachineBase>(object_in(machines[i]))) {
+	const auto tell = [](Node *one) {
+		if (TWMachineBase *machine = as_class<TWMachineBase>(one)) {
 			machine->process_mode_changed();
 		}
+	};
+	if (Node *node = node_by_id(id)) {
+		each_in_branch(node, tell, "TWMachineBase");
 	}
 }
 

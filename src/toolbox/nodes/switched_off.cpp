@@ -1,6 +1,7 @@
 #include "switched_off.hpp"
 
 #include "claims.hpp"
+#include "class_search.hpp"
 #include "dimensions.hpp"
 #include "marks.hpp"
 
@@ -104,20 +105,9 @@ bool let_through(uint64_t branch, Node *node) {
 	return false;
 }
 
-template <typename F>
-void each_in(Node *branch, F visit) {
-	Array nodes = branch->find_children("*", "", true, false);
-	nodes.push_front(branch);
-	for (const Variant &entry : nodes) {
-		if (Node *node = as_node(entry)) {
-			visit(node);
-		}
-	}
-}
-
 void wake_every_body(const Window *root) {
 	for (const char *kind : { "RigidBody2D", "RigidBody3D" }) {
-		for (const Variant &entry : root->find_children("*", kind, true, false)) {
+		for (const Variant &entry : all_below(root, kind)) {
 			with_2d_or_3d<RigidBody2D, RigidBody3D>(object_in(entry), [](auto &body) {
 				if (body.is_sleeping()) {
 					body.set_sleeping(false);
@@ -153,7 +143,7 @@ void go_with_those_above(Node *joined) {
 
 void stay_off(Node *copy) {
 	if (!switched_off.find(copy)) {
-		each_in(copy, &settle_copy);
+		each_in_branch(copy, &settle_copy);
 		switch_off(copy);
 	}
 }
@@ -187,14 +177,14 @@ void godot::switch_off(Node *node) {
 	about_to_leave(node);
 	const Off &off = switched_off.of(node);
 	node->set_meta(record_key(), Array::make(own_mode(node), off.visibility, off.disable_modes));
-	each_in(node, [=](Node *one) { hide(branch, one); });
+	each_in_branch(node, [=](Node *one) { hide(branch, one); });
 	if (!held.get()) {
 		return;
 	}
 	const Claim stopped(node, TW_NAME("process_mode"), int64_t(Node::PROCESS_MODE_DISABLED), Claim::FIRM);
 	bool has_bodies = false;
 	if (held.get()) {
-		each_in(node, [&](Node *one) { has_bodies |= let_through(branch, one); });
+		each_in_branch(node, [&](Node *one) { has_bodies |= let_through(branch, one); });
 	}
 	// Last, so that it is the first to end: a body that is let back while it is stopped would lose its speed.
 	keep(branch, stopped);

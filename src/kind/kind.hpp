@@ -440,8 +440,9 @@ private:
 			ClassDB::bind_static_method(T::get_class_static(), p_definition, shown<Method>(Method), p_defaults...);
 		}
 	}
-	template <auto Method, typename R, typename... Params>
-	static auto shown(R (T::*)(Params...) const) {
+	// The class may be a base that several kinds share.
+	template <auto Method, typename C, typename R, typename... Params>
+	static auto shown(R (C::*)(Params...) const) {
 		return &T::template call_const<Method, R, Params...>;
 	}
 	template <auto Method, typename R, typename... Params>

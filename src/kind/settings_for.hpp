@@ -59,8 +59,8 @@ public:
 	bool machine_exists() const { return handle.get(); }
 
 	// Calls a bound method of the kind. A script that extends the kind or stands for it may have its own by that name.
-	template <typename R, typename... Params, typename... Args>
-	R call(const char *p_name, R (T::*p_method)(Params...) const, const Args &...p_arguments) const {
+	template <typename C, typename R, typename... Params, typename... Args>
+	R call(const char *p_name, R (C::*p_method)(Params...) const, const Args &...p_arguments) const {
 		const T &read = **this;
 		if (holder->get_script().get_validated_object() && holder->has_method(p_name)) {
 			return R(holder->call(p_name, for_scripts(p_arguments)...));

@@ -1,33 +1,22 @@
 #include "dealt_with.hpp"
-#include "gait.hpp"
 
 using namespace godot;
 
-class TWChaseAction : public TWMachineAction {
+class TWChaseAction : public DealingAction {
 	TW_KIND(TWChaseAction, TWMachineAction,
 			"Go after whatever the Perception node is dealing with, keeping after it as it moves. It walks along the navigation mesh when the character has a NavigationAgent under it, and in a straight line when it has not, so the same action suits a maze and an open field. It stops a little short of its target and sends an event when it gets there, often the cue for an attack.")
 
-	NodePath body_path;
-	StringName target_variable;
-	double speed = 4.0;
-	StringName speed_variable;
+	TWChaseAction() : DealingAction(4.0) {}
+
 	double stop_within = 1.5;
 	StringName reached_event = "Reached";
 	bool finish_on_arrival = false;
-	bool turn_to_face = true;
-	double turn_speed = 10.0;
-	bool falls = true;
 
 	String summary_default() const override {
 		return vformat("Chase %s, stopping %s short", name_or(target_variable, "what it senses"), number(stop_within));
 	}
-	bool wants_physics_default() const override { return true; }
 	String holds_its_state_default() const override {
 		return finish_on_arrival ? "" : "Tick Finish On Arrival, move on with an event sent after a Delay";
-	}
-
-	TW_WARNING(_warn_dealing, TWMachineBase *m, int32_t index, Node *body) {
-		warn_of_nothing_to_deal_with(m, index, body, target_variable, "Chase");
 	}
 
 	// For actions that are scripts, to find what they deal with as ours do.
@@ -83,7 +72,7 @@ TW_DESCRIBE(TWChaseAction) {
 	kind.update<chase>();
 
 	TW_SETTING(body_path, "The character doing the chasing. Leave empty for Self, the node this Machine works on.");
-	TW_SETTING(target_variable,
+	declare_target(kind,
 			"Chase whatever is in this variable instead of what the Perception node found. Leave it empty to use the senses.");
 	declare_speed(kind, "How fast it goes, in metres per second in 3D or pixels per second in 2D.");
 	TW_SETTING(stop_within, "Stop this far short of it, so it does not push into what it is chasing.")

@@ -1,8 +1,7 @@
 #pragma once
 
-#include "kind/kind.hpp"
 #include "toolbox/gameplay/senses.hpp"
-#include "toolbox/motion/steering.hpp"
+#include "toolbox/motion/gait.hpp"
 
 namespace godot {
 
@@ -12,8 +11,27 @@ namespace godot {
 // Says why that can never be anything, if so. The title is the action's.
 void warn_of_nothing_to_deal_with(
 		TWMachineBase *machine, int32_t index, Node *body, const StringName &variable, const String &title);
-// For the actions that drive a character between them.
-void warn_of_no_character(TWMachineBase *machine, int32_t index, Node *body, const String &title);
+
+// For those who walk because of it.
+class DealingAction : public WalkingAction {
+public:
+	using WalkingAction::WalkingAction;
+
+	StringName target_variable;
+
+	String title() const { return String(kind_record()->key).capitalize(); }
+	void _warn_dealing(TWMachineBase *m, int32_t index, Node *body) const {
+		warn_of_nothing_to_deal_with(m, index, body, target_variable, title());
+	}
+	// Of those who drive a character between them.
+	void _warn_not_character(TWMachineBase *m, int32_t index, Node *body) const;
+};
+
+template <typename T>
+void declare_target(Kind<T> &kind, const char *help) {
+	kind.template setting<&T::target_variable>("target_variable", help);
+	kind.template method<&T::_warn_dealing>("_warn_dealing", "m", "index", "body");
+}
 
 enum class Senses { NEEDED, OPTIONAL };
 

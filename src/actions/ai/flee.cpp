@@ -1,40 +1,29 @@
 #include "dealt_with.hpp"
-#include "gait.hpp"
 #include "toolbox/motion/facing.hpp"
 #include "toolbox/motion/walking.hpp"
 
 using namespace godot;
 
-class TWFleeAction : public TWMachineAction {
+class TWFleeAction : public DealingAction {
 	TW_KIND(TWFleeAction, TWMachineAction,
 			"Run away from whatever the Perception node is dealing with. It heads for open ground on the far side, keeps going until it is far enough away, and says so when it is safe. It suits anything that should not fight, such as a villager, a deer or a wounded soldier.")
 
-	NodePath body_path;
-	StringName target_variable;
-	double speed = 5.0;
-	StringName speed_variable;
+	TWFleeAction() : DealingAction(5.0) {}
+
 	double safe_distance = 15.0;
 	double look_ahead = 6.0;
 	StringName safe_event = "Safe";
 	bool finish_when_safe = true;
-	bool turn_to_face = true;
-	double turn_speed = 10.0;
-	bool falls = true;
 
 	struct Memory {
 		bool is_safe = false;
 	};
 
 	String summary_default() const override { return vformat("Run away until %s clear", number(safe_distance)); }
-	bool wants_physics_default() const override { return true; }
 	// Nothing is left to do: the machine forgets what was remembered of the last visit.
 	bool has_enter_default() const override { return true; }
 	String holds_its_state_default() const override {
 		return finish_when_safe ? "" : "Tick Finish When Safe, move on with an event sent after a Delay";
-	}
-
-	TW_WARNING(_warn_dealing, TWMachineBase *m, int32_t index, Node *body) {
-		warn_of_nothing_to_deal_with(m, index, body, target_variable, "Flee");
 	}
 };
 
@@ -80,7 +69,7 @@ TW_DESCRIBE(TWFleeAction) {
 	kind.update<flee>();
 
 	TW_SETTING(body_path, "The character running away. Leave empty for Self, the node this Machine works on.");
-	TW_SETTING(target_variable, "Run from whatever is in this variable instead of what the Perception node found.");
+	declare_target(kind, "Run from whatever is in this variable instead of what the Perception node found.");
 	declare_speed(kind, "How fast it runs.");
 	TW_SETTING(safe_distance, "How far away counts as safe. Once it is this far, it stops.").amount().metres();
 	TW_SETTING(look_ahead,

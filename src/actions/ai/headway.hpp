@@ -1,6 +1,6 @@
 #pragma once
 
-#include "gait.hpp"
+#include "toolbox/motion/gait.hpp"
 #include "toolbox/motion/walking.hpp"
 
 namespace godot {

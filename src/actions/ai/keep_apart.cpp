@@ -1,6 +1,6 @@
 #include "base/carried.hpp"
 #include "crowd_grid.hpp"
-#include "gait.hpp"
+#include "toolbox/motion/gait.hpp"
 #include "toolbox/motion/placing.hpp"
 #include "toolbox/motion/walking.hpp"
 

@@ -1,24 +1,18 @@
 #include "base/dice.hpp"
 #include "dealt_with.hpp"
-#include "gait.hpp"
 
 using namespace godot;
 
-class TWKeepDistanceAction : public TWMachineAction {
+class TWKeepDistanceAction : public DealingAction {
 	TW_KIND(TWKeepDistanceAction, TWMachineAction,
 			"Hold a sensible distance. Close in when too far, back off when too near, and stand still in between. Without this, several enemies all walk into the same spot and end up inside each other and inside you. It never holds a state up, so put it beside whatever else the state does, such as circling, watching or waiting for an opening.")
 
-	NodePath body_path;
-	StringName target_variable;
+	TWKeepDistanceAction() : DealingAction(3.0) {}
+
 	double no_closer_than = 2.0;
 	double no_further_than = 3.5;
 	double spread = 0.5;
-	double speed = 3.0;
-	StringName speed_variable;
 	StringName settled_event = "InPosition";
-	bool turn_to_face = true;
-	double turn_speed = 10.0;
-	bool falls = true;
 
 	struct Memory {
 		// Within the spread, so that several don't stand on one ring.
@@ -27,14 +21,6 @@ class TWKeepDistanceAction : public TWMachineAction {
 
 	String summary_default() const override {
 		return vformat("Keep %s to %s away", number(no_closer_than), number(no_further_than));
-	}
-	bool wants_physics_default() const override { return true; }
-
-	TW_WARNING(_warn_dealing, TWMachineBase *m, int32_t index, Node *body) {
-		warn_of_nothing_to_deal_with(m, index, body, target_variable, "Keep Distance");
-	}
-	TW_WARNING(_warn_not_character, TWMachineBase *m, int32_t index, Node *body) {
-		warn_of_no_character(m, index, body, "Keep Distance");
 	}
 };
 
@@ -75,8 +61,7 @@ TW_DESCRIBE(TWKeepDistanceAction) {
 	kind.update<keep_distance>();
 
 	TW_SETTING(body_path, "The character. Leave empty for Self, the node this Machine works on.");
-	TW_SETTING(
-			target_variable, "Keep away from whatever is in this variable instead of what the Perception node found.");
+	declare_target(kind, "Keep away from whatever is in this variable instead of what the Perception node found.");
 	TW_SETTING(no_closer_than, "Any closer than this and it backs off. Measured along the floor, as it walks.")
 			.amount()
 			.metres();
@@ -91,4 +76,6 @@ TW_DESCRIBE(TWKeepDistanceAction) {
 	TW_SETTING(settled_event, "Event sent the first time it settles into the gap, often the cue to attack.");
 	declare_turning_and_falling(
 			kind, "Turn it to face what it is keeping away from, even while walking backwards.", falls_help);
+
+	TW_METHOD(_warn_not_character, "m", "index", "body");
 }

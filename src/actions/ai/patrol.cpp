@@ -7,27 +7,23 @@ using namespace godot;
 
 enum { NO_ROUND, MISSING_MARKER };
 
-class TWPatrolAction : public TWMachineAction {
+class TWPatrolAction : public WalkingAction {
 	TW_KIND(TWPatrolAction, TWMachineAction,
 			"Walk a round from one marker to the next, waiting at each, for ever. Put empty nodes in the level where you want it to go and list them here. A walker that falls turns back at the edge of its floor. The place it has got to is kept in a variable, not in the action. A guard that breaks off to chase somebody picks the round up again at the point it left.")
 
+	TWPatrolAction() : WalkingAction(2.5) {}
+
 	TW_ENUM(Order, LOOP, PING_PONG, ONCE)
 
-	NodePath body_path;
 	TypedArray<NodePath> points;
 	StringName route_group;
 	StringName route_group_variable;
 	Order order = LOOP;
-	double speed = 2.5;
-	StringName speed_variable;
 	double arrive_within = 1.0;
 	double wait_at_each = 1.0;
 	StringName progress_variable = "patrol point";
 	StringName reached_event;
 	StringName finished_event = "PatrolDone";
-	bool turn_to_face = true;
-	double turn_speed = 10.0;
-	bool falls = true;
 
 	struct Memory {
 		std::optional<Variant> named_group;
@@ -60,7 +56,6 @@ class TWPatrolAction : public TWMachineAction {
 											 : "Patrol %s",
 				markers);
 	}
-	bool wants_physics_default() const override { return true; }
 	bool works_after_finishing_default() const override { return false; }
 	String holds_its_state_default() const override {
 		return order == ONCE ? "" : "Set Order to Once, move on with an event sent after a Delay";

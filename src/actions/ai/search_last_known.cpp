@@ -7,20 +7,16 @@ using namespace godot;
 
 enum { NO_PERCEPTION, NOTHING_SEEN };
 
-class TWSearchLastKnownAction : public TWMachineAction {
+class TWSearchLastKnownAction : public WalkingAction {
 	TW_KIND(TWSearchLastKnownAction, TWMachineAction,
 			"Go and look where it last saw the thing it was chasing. This is the action that makes an enemy feel like it is thinking. It does not know where you are, it knows where you *were*, and it goes there to find out. The place comes from the Perception node's memory. If it sees its target again on the way, Look For Target in the same state says so and the template can turn back into a chase.")
 
-	NodePath body_path;
-	double speed = 3.0;
-	StringName speed_variable;
+	TWSearchLastKnownAction() : WalkingAction(3.0) {}
+
 	double arrive_within = 1.0;
 	double look_around_for = 2.0;
 	StringName gave_up_event = "GaveUp";
 	StringName arrived_event;
-	bool turn_to_face = true;
-	double turn_speed = 10.0;
-	bool falls = true;
 
 	struct Memory {
 		Variant place;
@@ -32,7 +28,6 @@ class TWSearchLastKnownAction : public TWMachineAction {
 	};
 
 	String summary_default() const override { return "Search where it was last seen"; }
-	bool wants_physics_default() const override { return true; }
 	bool works_after_finishing_default() const override { return false; }
 
 	TW_WARNING(_warn_search, TWMachineBase *m, int32_t index, int32_t which) {

@@ -1,26 +1,20 @@
 #include "base/dice.hpp"
 #include "dealt_with.hpp"
-#include "gait.hpp"
 
 using namespace godot;
 
-class TWStrafeAroundAction : public TWMachineAction {
+class TWStrafeAroundAction : public DealingAction {
 	TW_KIND(TWStrafeAroundAction, TWMachineAction,
 			"Keep circling what it is dealing with. Two enemies circling opposite ways look like a pack hunting for an opening. Put it beside Keep Distance. That one decides how far away, and this one decides where round. It never holds a state up.")
 
+	TWStrafeAroundAction() : DealingAction(2.5) {}
+
 	TW_ENUM(Way, EITHER, CLOCKWISE, ANTICLOCKWISE)
 
-	NodePath body_path;
-	StringName target_variable;
 	Way way = EITHER;
 	double radius = 0.0;
-	double speed = 2.5;
-	StringName speed_variable;
 	double change_direction_every = 3.0;
 	double random_extra = 2.0;
-	bool turn_to_face = true;
-	double turn_speed = 10.0;
-	bool falls = true;
 
 	struct Memory {
 		// 1 for clockwise, -1 for the other way.
@@ -30,14 +24,6 @@ class TWStrafeAroundAction : public TWMachineAction {
 
 	String summary_default() const override {
 		return vformat("Circle it at %s", radius > 0 ? vformat("%s out", number(radius)) : number(speed));
-	}
-	bool wants_physics_default() const override { return true; }
-
-	TW_WARNING(_warn_dealing, TWMachineBase *m, int32_t index, Node *body) {
-		warn_of_nothing_to_deal_with(m, index, body, target_variable, "Strafe Around");
-	}
-	TW_WARNING(_warn_not_character, TWMachineBase *m, int32_t index, Node *body) {
-		warn_of_no_character(m, index, body, "Strafe Around");
 	}
 };
 
@@ -94,7 +80,7 @@ TW_DESCRIBE(TWStrafeAroundAction) {
 	kind.update<strafe>();
 
 	TW_SETTING(body_path, "The character. Leave empty for Self, the node this Machine works on.");
-	TW_SETTING(target_variable, "Circle whatever is in this variable instead of what the Perception node found.");
+	declare_target(kind, "Circle whatever is in this variable instead of what the Perception node found.");
 	TW_SETTING(way, "Which way round.");
 	TW_SETTING(radius,
 			"How far out to circle. Zero keeps whatever distance it is already at, so use 0 beside Keep Distance.")
@@ -107,4 +93,6 @@ TW_DESCRIBE(TWStrafeAroundAction) {
 			"Up to this many extra seconds before turning round, picked at random, so a pack does not turn in step.")
 			.seconds();
 	declare_turning_and_falling(kind, "Keep facing what it is circling.", falls_help);
+
+	TW_METHOD(_warn_not_character, "m", "index", "body");
 }

@@ -1,29 +1,23 @@
 #include "dealt_with.hpp"
-#include "gait.hpp"
 #include "toolbox/motion/guidance.hpp"
 
 using namespace godot;
 
-class TWTakeCoverAction : public TWMachineAction {
+class TWTakeCoverAction : public DealingAction {
 	TW_KIND(TWTakeCoverAction, TWMachineAction,
 			"Get behind something. It looks at the places you have marked as cover, picks the best one (near enough to reach, and with the thing it is hiding from actually out of sight from there) and goes to it. Marking cover takes no new node. Put any node where you want cover to be (an empty Node3D or Node2D beside a crate or a wall), keep them under one node, and pick them in Cover Group.")
 
-	NodePath body_path;
-	StringName target_variable;
+	TWTakeCoverAction() : DealingAction(4.0) {}
+
 	StringName cover_group = "cover";
 	double within = 25.0;
 	bool must_be_out_of_sight = true;
 	int64_t blocked_by = 1;
 	double eye_height = 1.6;
-	double speed = 4.0;
-	StringName speed_variable;
 	double arrive_within = 0.8;
 	StringName store_cover_in;
 	StringName in_cover_event = "InCover";
 	StringName no_cover_event = "NoCover";
-	bool turn_to_face = true;
-	double turn_speed = 10.0;
-	bool falls = true;
 
 	struct Memory {
 		HeldNode spot;
@@ -31,11 +25,6 @@ class TWTakeCoverAction : public TWMachineAction {
 	};
 
 	String summary_default() const override { return vformat("Get behind the nearest %s", cover_group); }
-	bool wants_physics_default() const override { return true; }
-
-	TW_WARNING(_warn_dealing, TWMachineBase *m, int32_t index, Node *body) {
-		warn_of_nothing_to_deal_with(m, index, body, target_variable, "Take Cover");
-	}
 
 	// The danger can't see the spot, nor could it if the hider weren't in the way.
 	TW_BOUND(bool, _hidden_at, Node *spot, Node *danger, Node *hider) const;
@@ -153,7 +142,7 @@ TW_DESCRIBE(TWTakeCoverAction) {
 	kind.update<go_to_cover>();
 
 	TW_SETTING(body_path, "The character taking cover. Leave empty for Self, the node this Machine works on.");
-	TW_SETTING(target_variable, "Hide from whatever is in this variable instead of what the Perception node found.");
+	declare_target(kind, "Hide from whatever is in this variable instead of what the Perception node found.");
 	TW_SETTING(cover_group,
 			"The places it can hide behind. Pick them in the scene, such as Everything under CoverPoints.");
 	TW_SETTING(within, "Only consider cover this close. Zero considers all of it, however far.").amount().metres();

@@ -4,24 +4,20 @@
 
 using namespace godot;
 
-class TWWanderAction : public TWMachineAction {
+class TWWanderAction : public WalkingAction {
 	TW_KIND(TWWanderAction, TWMachineAction,
 			"Amble about near a spot, with a pause between each stroll. A few villagers with it make a village look lived in, and it is one action, with no state machine to build. Where it picks depends on the level. With a navigation mesh it only picks places it can actually walk to, and without one it picks any point in the circle and walks straight at it. A side-on 2D character, which only walks left and right, picks a place along the ground to either side.")
+
+	TWWanderAction() : WalkingAction(1.6) {}
 
 	// To find a place on a navigation mesh.
 	enum { TRIES = 16 };
 
-	NodePath body_path;
 	NodePath home_path;
 	double radius = 8.0;
-	double speed = 1.6;
-	StringName speed_variable;
 	double arrive_within = 0.8;
 	double pause_for = 2.0;
 	double random_extra_pause = 2.0;
-	bool turn_to_face = true;
-	double turn_speed = 10.0;
-	bool falls = true;
 
 	struct Memory {
 		Variant home;
@@ -36,7 +32,6 @@ class TWWanderAction : public TWMachineAction {
 	};
 
 	String summary_default() const override { return vformat("Wander within %s", number(radius)); }
-	bool wants_physics_default() const override { return true; }
 	String holds_its_state_default() const override { return "Move on with an event sent after a Delay"; }
 
 	TW_BOUND(void, _warn_no_home, TWMachineBase *m) const {

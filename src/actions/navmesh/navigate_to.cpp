@@ -1,26 +1,21 @@
-#include "kind/kind.hpp"
+#include "toolbox/motion/gait.hpp"
 #include "toolbox/motion/guidance.hpp"
-#include "toolbox/motion/steering.hpp"
 
 using namespace godot;
 
 enum { NO_BODY, WRONG_AGENT, NO_AGENT, NO_GOAL };
 
-class TWNavigateToAction : public TWMachineAction {
+class TWNavigateToAction : public WalkingAction {
 	TW_KIND(TWNavigateToAction, TWMachineAction,
 			"Walk a character to a place or a node, finding its way round walls on the navigation mesh. The character needs a NavigationAgent2D or NavigationAgent3D under it, and the level a navigation region. Where there is no way, it goes as near as it can.")
 
-	NodePath body_path;
+	TWNavigateToAction() : WalkingAction(4) {}
+
 	NodePath agent_path;
 	Variant to = Vector3();
 	StringName to_variable;
 	NodePath to_node_path;
 	StringName to_node_variable;
-	double speed = 4;
-	StringName speed_variable;
-	bool turn_to_face = true;
-	double turn_speed = 10;
-	bool falls = true;
 	bool finish_on_arrival = true;
 	StringName arrived_event;
 	StringName no_path_event;
@@ -34,7 +29,6 @@ class TWNavigateToAction : public TWMachineAction {
 		return vformat("Find a way to %s",
 				name_or(to_node_variable, to_node_path.is_empty() ? said(to) : name_in_line(to_node_path, "")));
 	}
-	bool wants_physics_default() const override { return true; }
 	String holds_its_state_default() const override {
 		return finish_on_arrival ? "" : "Tick Finish On Arrival, move on with an event sent after a Delay";
 	}
@@ -140,7 +134,7 @@ static void walk(Work<TWNavigateToAction> &work, double delta) {
 	if (way.ground == MapState::ANSWERS && !walker.is_character()) {
 		say_it_is_no_character(body);
 	}
-	const double speed = work.number(work->speed, work->speed_variable);
+	const double speed = speed_of(work);
 	const double out_of_reach_by = walker.out_of_reach_by(goal, way.near_enough, goal_node(work));
 	const bool is_near = out_of_reach_by <= 0;
 	const bool has_ended = way.has_ended && (!way.is_reachable || holds_nothing(way.next));

@@ -1,12 +1,26 @@
 #pragma once
 
+#include "fast_lane.hpp"
+#include "steering.hpp"
+
 #include "kind/kind.hpp"
-#include "toolbox/motion/fast_lane.hpp"
-#include "toolbox/motion/steering.hpp"
 
 namespace godot {
 
-// The settings that all actions have which walk a character, and what follows from them.
+// What all actions have in common that walk a character. How fast it goes at first is each one's own.
+class WalkingAction : public TWMachineAction {
+public:
+	NodePath body_path;
+	double speed;
+	StringName speed_variable;
+	bool turn_to_face = true;
+	double turn_speed = 10;
+	bool falls = true;
+
+	explicit WalkingAction(double p_speed) : speed(p_speed) {}
+
+	bool wants_physics_default() const override { return true; }
+};
 
 inline constexpr const char *falls_on_the_way_help =
 		"Pulled down by gravity on the way. Turn it off for a top-down game. A 2D body whose Motion Mode is Floating is seen from above and never falls, even with this ticked.";

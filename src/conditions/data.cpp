@@ -97,7 +97,7 @@ static bool holds(Question<TWDataCondition> &question) {
 	}
 	const String field = question->field;
 	if (field.is_empty()) {
-		return TW_REFUSE(question, _warn_data, NO_FIELD_PICKED, Variant());
+		return TW_REFUSE(question, _warn_data, NO_FIELD_PICKED);
 	}
 	if (!as_truth(record->call(TW_NAME("has_field"), field))) {
 		return TW_REFUSE(question, _warn_data, NO_SUCH_FIELD, record);

@@ -8,6 +8,7 @@
 #include "base/values.hpp"
 
 #include <optional>
+#include <tuple>
 
 // Calls a bound method of the kind, or the one that a script has in its place:
 //     TW_CALL(work, _by_zero, work.machine, number);
@@ -126,13 +127,23 @@ protected:
 		}
 	}
 
-	// Calls a method that words a warning, unless it was told in this visit to the state and would be the same.
+	// Calls a method that words a warning. It takes the words of all its causes, and few causes need them all.
+	template <typename K, typename... Params, typename... Args>
+	void word(const char *p_name, void (K::*p_method)(Params...) const, const Args &...p_arguments) const {
+		if constexpr (sizeof...(Args) < sizeof...(Params)) {
+			using LeftOut = std::tuple_element_t<sizeof...(Args), std::tuple<std::decay_t<Params>...>>;
+			word(p_name, p_method, p_arguments..., LeftOut());
+		} else {
+			this->call(p_name, p_method, p_arguments...);
+		}
+	}
+	// The same, unless it was told in this visit to the state and would be the same.
 	template <typename M, typename... Args>
 	void warn_unless_told(const char *p_name, M p_method, const Args &...p_arguments) const {
 		const Variant arguments[] = { Variant(), Variant(for_scripts(p_arguments))... };
 		const WarningCall warning(remembered<ToldWarnings>(), this->holder, p_name, arguments, 1 + sizeof...(Args));
 		if (!warning.was_told()) {
-			this->call(p_name, p_method, this->machine, p_arguments...);
+			word(p_name, p_method, this->machine, p_arguments...);
 			warning.remember_if_told();
 		}
 	}

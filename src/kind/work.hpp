@@ -7,7 +7,8 @@
 
 // Has the kind say what is wrong, in its own _warn_...() or in that of a script that stands for it:
 //     TW_WARN(work, _warn_send, NO_MACHINE, node);
-// The machine and, for an action, the slot come first by themselves.
+// The machine and, for an action, the slot come first by themselves. What the cause has no use for is left out at the
+// end, and empty then.
 #define TW_WARN(m_work, m_method, ...)                                                                                 \
 	(m_work).warn(#m_method, &std::decay_t<decltype(*(m_work))>::m_method, ##__VA_ARGS__)
 // The same, and the slot finishes: for a kind that would otherwise do so itself, later.
@@ -195,7 +196,7 @@ public:
 	template <typename M, typename... Args>
 	bool refuse(const char *p_name, M p_method, int32_t p_which, const Args &...p_arguments) const {
 		if (may_warn(p_which)) {
-			this->call(p_name, p_method, this->machine, p_which, p_arguments...);
+			this->word(p_name, p_method, this->machine, p_which, p_arguments...);
 		}
 		return false;
 	}

@@ -101,10 +101,10 @@ static Variant where(const Work<TWMakeNoiseAction> &work) {
 static void make_noise(Work<TWMakeNoiseAction> &work) {
 	NoiseMade noise = { work.target(), where(work), work->max_distance, work->only_group };
 	if (holds_nothing(noise.place)) {
-		return TW_WARN(work, _warn_noise, NO_NODE, PackedStringArray());
+		return TW_WARN(work, _warn_noise, NO_NODE);
 	}
 	if (noise.reach <= 0) {
-		TW_WARN(work, _warn_noise, NO_DISTANCE, PackedStringArray());
+		TW_WARN(work, _warn_noise, NO_DISTANCE);
 	} else if (SceneTree *tree = work.tree()) {
 		const Array listeners = tree->get_nodes_in_group(TW_NAME("tarnwick_hearing"));
 		for (int64_t i = 0; i < listeners.size(); i++) {

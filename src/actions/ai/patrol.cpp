@@ -191,7 +191,7 @@ static void patrol(Work<TWPatrolAction> &work, double delta) {
 	}
 	const Array round = round_of(work);
 	if (round.is_empty()) {
-		return TW_GIVE_UP(work, _warn_patrol, NO_ROUND, int64_t(0));
+		return TW_GIVE_UP(work, _warn_patrol, NO_ROUND);
 	}
 	Node *marker = marker_in_turn(work, round);
 	if (!marker) {

@@ -102,7 +102,7 @@ static void set_looping(Animation &clip, bool loops) {
 static double clip_speed(const Playing &work) {
 	const bool is_usable = work->speed > 0;
 	if (!is_usable) {
-		TW_WARN(work, _warn_play, NO_SPEED, nullptr, StringName());
+		TW_WARN(work, _warn_play, NO_SPEED);
 	}
 	return (is_usable ? work->speed : 1) * (work->backwards ? -1 : 1);
 }
@@ -173,14 +173,14 @@ static void start(Playing &work) {
 	AnimationPlayer *player = find_picked<AnimationPlayer>(work, work->player_path);
 	if (!player) {
 		Node *picked = work->player_path.is_empty() ? nullptr : work.node(work->player_path);
-		return TW_GIVE_UP(work, _warn_play, NO_PLAYER, picked, StringName());
+		return TW_GIVE_UP(work, _warn_play, NO_PLAYER, picked);
 	}
 	if (!is_empty(work->when_moving)) {
 		play_by_motion(work, *player, StringName(), 0);
 		return work.finish();
 	}
 	if (!player->has_animation(work->animation_name)) {
-		return TW_GIVE_UP(work, _warn_play, NO_CLIP, player, StringName());
+		return TW_GIVE_UP(work, _warn_play, NO_CLIP, player);
 	}
 	const Ref<Animation> clip = player->get_animation(work->animation_name);
 	let_play_in_pause(work.machine, player);

@@ -70,12 +70,12 @@ static void jump(AnimationPlayer &player, const StringName &clip, double seconds
 static void seek(Work<TWSeekAnimationAction> &work) {
 	AnimationPlayer *player = find_picked<AnimationPlayer>(work, work->player_path);
 	if (!player) {
-		return TW_WARN(work, _warn_seek, NO_PLAYER, nullptr, Variant(), Variant());
+		return TW_WARN(work, _warn_seek, NO_PLAYER);
 	}
 	const bool is_named = !is_empty(work->animation_name);
 	const StringName clip = is_named ? work->animation_name : player->get_assigned_animation();
 	if (!player->has_animation(clip)) {
-		return TW_WARN(work, _warn_seek, is_named ? NO_SUCH_CLIP : NOTHING_PLAYED, player, Variant(), Variant());
+		return TW_WARN(work, _warn_seek, is_named ? NO_SUCH_CLIP : NOTHING_PLAYED, player);
 	}
 	const double length = player->get_animation(clip)->get_length();
 	double seconds = work->seconds;
@@ -84,7 +84,7 @@ static void seek(Work<TWSeekAnimationAction> &work) {
 		seconds = seconds < 0 ? 0 : length;
 	}
 	if (AnimationTree *tree = tree_playing(player)) {
-		TW_WARN(work, _warn_seek, PLAYED_BY_TREE, player, tree, Variant());
+		TW_WARN(work, _warn_seek, PLAYED_BY_TREE, player, tree);
 	}
 	jump(*player, clip, seconds, work->pause);
 }

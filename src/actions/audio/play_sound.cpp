@@ -68,7 +68,7 @@ static void play_on_a_temporary_player(Work<TWPlaySoundAction> &work, Sound soun
 		TW_WARN(work, _warn_sound, NO_PLAYER, work.node(work->player_path) != nullptr);
 	}
 	if (!is_empty(sound.bus) && bus_index_of(sound.bus) < 0) {
-		TW_WARN(work, _warn_sound, NO_BUS, false);
+		TW_WARN(work, _warn_sound, NO_BUS);
 		sound.bus = StringName();
 	}
 	if (work.machine_exists()) {
@@ -86,7 +86,7 @@ static void play(Work<TWPlaySoundAction> &work) {
 	Node *player = sound_player_at(work.machine, work->player_path);
 	if (sound.stream.is_null()) {
 		if (!player || holds_nothing(player->get(TW_NAME("stream")))) {
-			return TW_GIVE_UP(work, _warn_sound, NO_SOUND, false);
+			return TW_GIVE_UP(work, _warn_sound, NO_SOUND);
 		}
 		play_own_sound(work.machine, player, work.memory());
 	} else if (player) {
@@ -98,7 +98,7 @@ static void play(Work<TWPlaySoundAction> &work) {
 	if (!waits) {
 		work.finish();
 	} else if (loops) {
-		TW_GIVE_UP(work, _warn_sound, NEVER_ENDS, false);
+		TW_GIVE_UP(work, _warn_sound, NEVER_ENDS);
 	}
 }
 

@@ -77,7 +77,7 @@ class TWSetBusEffectAction : public TWMachineAction {
 static void switch_effect(Work<TWSetBusEffectAction> &work) {
 	const int32_t bus = bus_index_of(work->bus);
 	if (bus < 0) {
-		return TW_WARN(work, _warn_effect, NO_BUS, 0);
+		return TW_WARN(work, _warn_effect, NO_BUS);
 	}
 	AudioServer *mixer = AudioServer::get_singleton();
 	const int32_t count = mixer->get_bus_effect_count(bus);

@@ -103,7 +103,7 @@ static void start(Work<TWCameraShakeAction> &work) {
 	}
 	Node *camera = camera_meant(work);
 	if (!camera) {
-		return TW_GIVE_UP(work, _warn_shake, NO_CAMERA, nullptr);
+		return TW_GIVE_UP(work, _warn_shake, NO_CAMERA);
 	}
 	const Ref<Tween> tween = work.machine->create_tween();
 	tween->tween_method(work.later("Camera Shake: wobble",

@@ -29,11 +29,11 @@ class TWGetCurrentCameraAction : public TWMachineAction {
 
 static void get_camera(Work<TWGetCurrentCameraAction> &work) {
 	if (is_empty(work->store_in)) {
-		return TW_WARN(work, _warn_get_camera, NO_VARIABLE, Variant());
+		return TW_WARN(work, _warn_get_camera, NO_VARIABLE);
 	}
 	Node *camera = camera_in_use(work);
 	if (!camera) {
-		TW_WARN(work, _warn_get_camera, NO_CAMERA, Variant());
+		TW_WARN(work, _warn_get_camera, NO_CAMERA);
 	}
 	const Variant::Type held = work.type_of(work->store_in);
 	if (held != Variant::NIL && held != Variant::OBJECT) {

@@ -63,7 +63,7 @@ class TWRandomColorAction : public TWMachineAction {
 static void pick(Work<TWRandomColorAction> &work) {
 	const Variant now = work.variable(work->store_in);
 	if (is_empty(work->store_in)) {
-		TW_WARN(work, _warn_random_colour, NO_VARIABLE, Variant());
+		TW_WARN(work, _warn_random_colour, NO_VARIABLE);
 	} else if (!takes_colour(now)) {
 		TW_WARN(work, _warn_random_colour, NO_COLOUR, now);
 	} else if (work->mode != TWRandomColorAction::FROM_GRADIENT) {
@@ -73,7 +73,7 @@ static void pick(Work<TWRandomColorAction> &work) {
 	} else if (has_colours(work->gradient)) {
 		work.store(work->store_in, TWRandomColorAction::from_gradient(work->gradient, work->points_only));
 	} else {
-		TW_WARN(work, _warn_random_colour, NO_GRADIENT, Variant());
+		TW_WARN(work, _warn_random_colour, NO_GRADIENT);
 	}
 }
 

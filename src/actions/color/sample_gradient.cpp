@@ -39,11 +39,11 @@ class TWSampleGradientAction : public TWMachineAction {
 static void sample(Work<TWSampleGradientAction> &work) {
 	const Variant now = work.variable(work->store_in);
 	if (is_empty(work->store_in)) {
-		TW_WARN(work, _warn_sample, NO_VARIABLE, Variant());
+		TW_WARN(work, _warn_sample, NO_VARIABLE);
 	} else if (!has_colours(work->gradient)) {
-		TW_WARN(work, _warn_sample, NO_GRADIENT, Variant());
+		TW_WARN(work, _warn_sample, NO_GRADIENT);
 	} else if (Math::is_equal_approx(work->min_value, work->max_value)) {
-		TW_WARN(work, _warn_sample, NO_LENGTH, Variant());
+		TW_WARN(work, _warn_sample, NO_LENGTH);
 	} else if (!takes_colour(now)) {
 		TW_WARN(work, _warn_sample, NO_COLOUR, now);
 	} else {

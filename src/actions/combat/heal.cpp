@@ -64,7 +64,7 @@ static void heal(Work<TWHealAction> &work) {
 	Node *target = work.node(work->target_path);
 	Object *box = hurt_box_under(target);
 	if (!box || !(work->amount > 0)) {
-		return TW_WARN(work, _warn_heal, !target ? NO_NODE : !box ? NO_HURT_BOX : NO_AMOUNT, target, StringName());
+		return TW_WARN(work, _warn_heal, !target ? NO_NODE : !box ? NO_HURT_BOX : NO_AMOUNT, target);
 	}
 	const StringName health = box->get(TW_NAME("health_variable"));
 	TWMachineBase *patient = Object::cast_to<TWMachineBase>(object_in(box->call(TW_NAME("machine"))));

@@ -72,7 +72,7 @@ static void scale(Work<TWSetUiScaleAction> &work) {
 				std::fmin(std::fmax(wanted, TWSetUiScaleAction::smallest()), TWSetUiScaleAction::biggest());
 		// A player who presses Bigger once too often has done nothing wrong.
 		if (work->change == TWSetUiScaleAction::SET && !Math::is_equal_approx(allowed, wanted)) {
-			TW_WARN(work, _warn_ui_scale, OUT_OF_RANGE, wanted, allowed, Variant());
+			TW_WARN(work, _warn_ui_scale, OUT_OF_RANGE, wanted, allowed);
 		}
 		root->set_content_scale_factor(float(allowed));
 	}

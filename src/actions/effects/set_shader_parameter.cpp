@@ -126,7 +126,7 @@ static void set_parameter(Work<TWSetShaderParameterAction> &work) {
 	const Ref<Shader> shader = used ? used->get_shader() : Ref<Shader>();
 	const StringName name = work->shader_value;
 	if (is_empty(name) || shader.is_null()) {
-		return TW_GIVE_UP(work, _warn_shader, is_empty(name) ? NOT_PICKED : NO_SHADER, node, 0);
+		return TW_GIVE_UP(work, _warn_shader, is_empty(name) ? NOT_PICKED : NO_SHADER, node);
 	}
 	const Variant::Type wanted = type_of_uniform(shader, name);
 	const Variant goal = fitted(work->value, wanted);

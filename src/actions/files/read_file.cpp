@@ -46,7 +46,7 @@ static void fail(Work<TWReadFileAction> &work, int32_t problem, const String &pa
 
 static void read(Work<TWReadFileAction> &work) {
 	if (is_empty(work->store_in)) {
-		return TW_WARN(work, _warn_read, NOWHERE_TO_STORE, Variant());
+		return TW_WARN(work, _warn_read, NOWHERE_TO_STORE);
 	}
 	if (const Variant held = work.variable(work->store_in); !takes_text(held)) {
 		return TW_WARN(work, _warn_read, HOLDS_NO_TEXT, held);

@@ -159,7 +159,7 @@ static void draw(Work<TWDrawDebugAction> &work) {
 	if (work->shape == TWDrawDebugAction::LINE && !work->to_path.is_empty()) {
 		const Node *to = work.node(work->to_path);
 		if (!to) {
-			return TW_WARN(work, _warn_draw, NO_END, nullptr);
+			return TW_WARN(work, _warn_draw, NO_END);
 		}
 		to_point = position_of(to);
 	}

@@ -111,7 +111,7 @@ static bool store_reading(const Work<TWDeviceMotionAction> &work, const StringNa
 	if (held.get_type() == Variant::VECTOR3 || holds_nothing(held)) {
 		return work.store(variable, reading);
 	}
-	TW_WARN(work, _warn_motion, UNFIT_VARIABLE, variable, held, PackedStringArray());
+	TW_WARN(work, _warn_motion, UNFIT_VARIABLE, variable, held);
 	return true;
 }
 
@@ -128,7 +128,7 @@ static void read(Work<TWDeviceMotionAction> &work) {
 static void start(Work<TWDeviceMotionAction> &work) {
 	const OS *system = OS::get_singleton();
 	if (!system->has_feature("android") && !system->has_feature("ios")) {
-		TW_WARN(work, _warn_motion, NO_SENSORS, StringName(), Variant(), PackedStringArray());
+		TW_WARN(work, _warn_motion, NO_SENSORS);
 	} else if (const PackedStringArray off = TW_CALL(work, switched_off); !off.is_empty()) {
 		TW_WARN(work, _warn_motion, SWITCHED_OFF, StringName(), Variant(), off);
 	}

@@ -31,7 +31,7 @@ class TWTouchCountAction : public TWMachineAction {
 
 static void count_fingers(Work<TWTouchCountAction> &work) {
 	if (is_empty(work->store_in)) {
-		return TW_WARN(work, _warn_touch_count, NO_VARIABLE, Variant());
+		return TW_WARN(work, _warn_touch_count, NO_VARIABLE);
 	}
 	SceneTree *tree = work.tree();
 	if (!tree) {

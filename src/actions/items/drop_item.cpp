@@ -114,7 +114,7 @@ static void drop_item(Work<TWDropItemAction> &work) {
 	const Bag bag(work.node(work->bag_path), Inventory::CARRIED);
 	const Item item = item_of(work);
 	if (!bag || item.is_null()) {
-		return TW_WARN(work, _warn, bag ? NO_ITEM : NO_INVENTORY, Item());
+		return TW_WARN(work, _warn, bag ? NO_ITEM : NO_INVENTORY);
 	}
 	if (Node *pickup = put_down(work, bag, item)) {
 		work.store(work->store_pickup_in, pickup);

@@ -69,7 +69,7 @@ static void move_item(Work<TWMoveItemAction> &work) {
 		return TW_WARN(work, _warn, NO_INVENTORY, !from);
 	}
 	if (item.is_null() && work->names_an_item(*work)) {
-		TW_WARN(work, _warn, NO_ITEM, false);
+		TW_WARN(work, _warn, NO_ITEM);
 		work.store(work->store_moved_in, 0);
 		return;
 	}

@@ -74,7 +74,7 @@ static void use_up(Work<TWUseItemAction> &work, const Item &item) {
 	}
 	MachineHandle user = changed_machine(work);
 	if (!user.get()) {
-		TW_WARN(work, _warn, NO_MACHINE, Item());
+		TW_WARN(work, _warn, NO_MACHINE);
 		user = MachineHandle(work.machine_exists() ? work.machine : nullptr);
 	}
 	change_by_item(TW_NAME("use_up"), user, item);

@@ -79,7 +79,7 @@ static bool pass_on(Work<TWForwardEventsAction> &work, const StringName &event, 
 
 static void start(Work<TWForwardEventsAction> &work) {
 	if (work->machine_path.is_empty()) {
-		TW_WARN(work, _warn_forward, NONE_PICKED, StringName());
+		TW_WARN(work, _warn_forward, NONE_PICKED);
 	} else {
 		// An event that comes back while it is passed on stays here, or two machines could hand it round for ever.
 		const std::shared_ptr<bool> is_busy = std::make_shared<bool>(false);

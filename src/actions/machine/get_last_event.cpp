@@ -25,7 +25,7 @@ class TWGetLastEventAction : public TWMachineAction {
 
 static void store_name(Work<TWGetLastEventAction> &work) {
 	if (is_empty(work->store_in)) {
-		TW_WARN(work, _warn_get, NO_VARIABLE, Variant());
+		TW_WARN(work, _warn_get, NO_VARIABLE);
 	} else if (!work.store_text(work->store_in, work.machine->last_event())) {
 		TW_WARN(work, _warn_get, NO_TEXT, work.variable(work->store_in));
 	}

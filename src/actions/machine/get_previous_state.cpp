@@ -26,7 +26,7 @@ class TWGetPreviousStateAction : public TWMachineAction {
 
 static void store_name(Work<TWGetPreviousStateAction> &work) {
 	if (is_empty(work->store_in)) {
-		TW_WARN(work, _warn_get, NO_VARIABLE, Variant());
+		TW_WARN(work, _warn_get, NO_VARIABLE);
 	} else if (!work.store_text(work->store_in, name_of_state(work.machine->previous_state()))) {
 		TW_WARN(work, _warn_get, NO_TEXT, work.variable(work->store_in));
 	}

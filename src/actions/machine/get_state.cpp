@@ -37,11 +37,11 @@ static TWMachineBase *machine_asked(const Work<TWGetStateAction> &work) {
 
 static void ask(Work<TWGetStateAction> &work) {
 	if (is_empty(work->store_in)) {
-		return TW_WARN(work, _warn_get, NO_VARIABLE, Variant());
+		return TW_WARN(work, _warn_get, NO_VARIABLE);
 	}
 	const TWMachineBase *other = machine_asked(work);
 	if (!other) {
-		return TW_WARN(work, _warn_get, NO_MACHINE, Variant());
+		return TW_WARN(work, _warn_get, NO_MACHINE);
 	}
 	const String name = name_of_state(other->is_running() ? other->get_current_state() : Ref<Resource>());
 	if (!work.store_text(work->store_in, name)) {

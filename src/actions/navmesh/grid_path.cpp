@@ -273,7 +273,7 @@ static void walk(Work<TWGridPathAction> &work, Node2D *walker, const TileMapLaye
 
 static void find_and_walk(Work<TWGridPathAction> &work) {
 	TileMapLayer *layer = layer_for(work);
-	const auto give_up = [&](int32_t cause) { TW_GIVE_UP(work, _warn, cause, layer, Vector2i(), Vector2i(), false); };
+	const auto give_up = [&](int32_t cause) { TW_GIVE_UP(work, _warn, cause, layer); };
 	if (!layer || layer->get_tile_set().is_null()) {
 		return give_up(NO_LAYER);
 	}

@@ -129,11 +129,11 @@ static Node *make(const StringName &kind) {
 static void add(Work<AddNode> &work) {
 	const String type = work->type;
 	if (type.strip_edges().is_empty()) {
-		return TW_WARN(work, _warn_add, NO_TYPE, StringName());
+		return TW_WARN(work, _warn_add, NO_TYPE);
 	}
 	const HeldNode parent(work.node(work->parent_path));
 	if (!parent.get()) {
-		return TW_WARN(work, _warn_add, NO_PARENT, StringName());
+		return TW_WARN(work, _warn_add, NO_PARENT);
 	}
 	const StringName kind = class_named(type);
 	if (kind.is_empty()) {

@@ -234,12 +234,12 @@ static bool shoot(Work<Pattern> &work, const Volley &volley, const HeldNode &fro
 				addon::bullets.call(TW_NAME("fire"), volley.scene, under, volley.start_for(angle), angle, volley.data);
 		const Node *bullet = as_node(made);
 		if (!bullet) {
-			TW_WARN(work, _warn_bullets, NO_BULLET, nullptr, false, 0);
+			TW_WARN(work, _warn_bullets, NO_BULLET);
 			return false;
 		}
 		if (const bool is_flat = Object::cast_to<Node2D>(bullet); is_flat != volley.is_2d()) {
 			addon::bullets.call(TW_NAME("remove"), made);
-			TW_WARN(work, _warn_bullets, WRONG_WORLD, from.get(), is_flat, 0);
+			TW_WARN(work, _warn_bullets, WRONG_WORLD, from.get(), is_flat);
 			return false;
 		}
 	}
@@ -252,11 +252,11 @@ static void fire(Work<Pattern> &work) {
 		return;
 	}
 	if (work->scene.is_null() || work->count < 1) {
-		return TW_WARN(work, _warn_bullets, work->scene.is_null() ? NO_SCENE : NO_COUNT, nullptr, false, 0);
+		return TW_WARN(work, _warn_bullets, work->scene.is_null() ? NO_SCENE : NO_COUNT);
 	}
 	Node *from = work.node(work->from_path);
 	if (!has_a_flat_place(from)) {
-		return TW_WARN(work, _warn_bullets, NO_PLACE, from, false, 0);
+		return TW_WARN(work, _warn_bullets, NO_PLACE, from);
 	}
 	const bool aims_at_a_node = work->aim == Pattern::AT_A_NODE;
 	const Node *target = aims_at_a_node && !work->target_path.is_empty() ? work.node(work->target_path) : nullptr;
@@ -266,10 +266,10 @@ static void fire(Work<Pattern> &work) {
 	const HeldNode parent(tree->get_current_scene() ? tree->get_current_scene() : from->get_parent());
 
 	if (is_empty(work->hits_group)) {
-		TW_WARN(work, _warn_bullets, HITS_NOTHING, nullptr, false, 0);
+		TW_WARN(work, _warn_bullets, HITS_NOTHING);
 	}
 	if (aims_at_a_node && !has_target) {
-		TW_WARN(work, _warn_bullets, NO_TARGET, nullptr, false, 0);
+		TW_WARN(work, _warn_bullets, NO_TARGET);
 	}
 	if (work->gap >= work->count) {
 		TW_WARN(work, _warn_bullets, WIDE_GAP, nullptr, false, volley.gap);

@@ -49,7 +49,7 @@ static bool may_call(Work<TWCallMethodAction> &work, Node *node, const StringNam
 	CheckedCall &known = work.own();
 	if (!known.is_of(node, method, work->argument_count)) {
 		if (!node->has_method(method)) {
-			TW_WARN(work, _warn_call, NO_SUCH_METHOD, node, 0, 0, 0);
+			TW_WARN(work, _warn_call, NO_SUCH_METHOD, node);
 			return false;
 		}
 		const Dictionary record = method_record_of(node, method);
@@ -69,7 +69,7 @@ static bool may_call(Work<TWCallMethodAction> &work, Node *node, const StringNam
 static void call_method(Work<TWCallMethodAction> &work) {
 	Node *node = work.node(work->node_path);
 	if (!node || is_empty(work->method)) {
-		return TW_WARN(work, _warn_call, node ? NO_METHOD : NO_NODE, nullptr, 0, 0, 0);
+		return TW_WARN(work, _warn_call, node ? NO_METHOD : NO_NODE);
 	}
 	Arguments arguments(*work, CLAMP(work->argument_count, int64_t(0), most_arguments));
 	if (!may_call(work, node, work->method, arguments)) {

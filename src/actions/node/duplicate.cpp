@@ -149,14 +149,14 @@ static void make_copy(Work<TWDuplicateAction> &work, Node *original) {
 static void copy_node(Work<TWDuplicateAction> &work) {
 	Node *original = work.node(work->node_path);
 	if (!original || !original->get_parent()) {
-		return TW_GIVE_UP(work, _warn_duplicate, original ? TOP_OF_THE_SCENE : NO_NODE, original, 0);
+		return TW_GIVE_UP(work, _warn_duplicate, original ? TOP_OF_THE_SCENE : NO_NODE, original);
 	}
 	const SceneTree *tree = work.tree();
 	if (!tree) {
 		return;
 	}
 	if (original == tree->get_current_scene()) {
-		return TW_GIVE_UP(work, _warn_duplicate, TOP_OF_THE_SCENE, original, 0);
+		return TW_GIVE_UP(work, _warn_duplicate, TOP_OF_THE_SCENE, original);
 	}
 	const int64_t asked_for = copies_asked_for_in_this_frame();
 	if (asked_for <= most_in_a_frame) {

@@ -54,15 +54,15 @@ class TWEmitSignalAction : public TWMachineAction {
 static void emit(Work<TWEmitSignalAction> &work) {
 	Node *node = work.node(work->node_path);
 	if (!node || is_empty(work->signal_name)) {
-		return TW_WARN(work, _warn_emit, node ? NO_SIGNAL : NO_NODE, node, 0);
+		return TW_WARN(work, _warn_emit, node ? NO_SIGNAL : NO_NODE, node);
 	}
 	const StringName signal = work->signal_name;
 	if (!node->has_signal(signal)) {
-		return TW_WARN(work, _warn_emit, NO_SUCH_SIGNAL, node, 0);
+		return TW_WARN(work, _warn_emit, NO_SUCH_SIGNAL, node);
 	}
 	const int64_t count = work->argument_count;
 	if (count < 0 || count > most_arguments) {
-		return TW_WARN(work, _warn_emit, TOO_MANY, node, 0);
+		return TW_WARN(work, _warn_emit, TOO_MANY, node);
 	}
 	if (CheckedCall &known = work.own(); !known.is_of(node, signal, count)) {
 		const int64_t declared = TWEmitSignalAction::values_of(node, signal);

@@ -67,8 +67,7 @@ static void get_children(Work<GetChildren> &work) {
 	const bool stores = !is_empty(work->store_in) || !is_empty(work->store_child_in) || !is_empty(work->store_count_in);
 	Node *node = stores ? work.node(work->node_path) : nullptr;
 	if (!node) {
-		return TW_WARN(
-				work, _warn_children, stores ? NO_NODE : NO_VARIABLE, nullptr, 0, StringName(), Variant(), Variant());
+		return TW_WARN(work, _warn_children, stores ? NO_NODE : NO_VARIABLE);
 	}
 	// Whoever watches the first variable may change the list that it was given, so all is read from it beforehand.
 	const bool lists = !is_empty(work->store_in) || !is_empty(work->store_child_in);
@@ -87,7 +86,7 @@ static void get_children(Work<GetChildren> &work) {
 	const bool is_there = place >= 0 && place < count;
 	const Variant child = is_there && lists ? list_in(children)[place] : Variant();
 	if (!is_there && !is_empty(work->store_child_in)) {
-		TW_WARN(work, _warn_children, NO_SUCH_CHILD, node, count, work->store_child_in, Variant(), Variant());
+		TW_WARN(work, _warn_children, NO_SUCH_CHILD, node, count, work->store_child_in);
 	}
 	keep(work, work->store_in, children);
 	keep(work, work->store_child_in, child);

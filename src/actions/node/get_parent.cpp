@@ -27,11 +27,11 @@ class TWGetParentAction : public TWMachineAction {
 
 static void get_parent(Work<TWGetParentAction> &work) {
 	if (is_empty(work->store_in)) {
-		return TW_WARN(work, _warn_parent, NO_VARIABLE, Variant());
+		return TW_WARN(work, _warn_parent, NO_VARIABLE);
 	}
 	const Node *node = work.node(work->node_path);
 	if (!node) {
-		return TW_WARN(work, _warn_parent, NO_NODE, Variant());
+		return TW_WARN(work, _warn_parent, NO_NODE);
 	}
 	Node *above = node->get_parent();
 	const Variant parent = above ? Variant(above) : Variant();

@@ -167,7 +167,7 @@ static void set_on(Node *node, const TWSetPropertyAction::Memory &known, const V
 static void set_property(Work<TWSetPropertyAction> &work) {
 	Node *node = work.node(work->node_path);
 	if (!node || is_empty(work->property)) {
-		return TW_WARN(work, _warn_set, node ? NO_PROPERTY : NO_NODE, node, Variant(), Variant());
+		return TW_WARN(work, _warn_set, node ? NO_PROPERTY : NO_NODE, node);
 	}
 	auto &known = work.own();
 	if (known.node != node->get_instance_id() || !is_same(known.property, work->property)) {
@@ -177,7 +177,7 @@ static void set_property(Work<TWSetPropertyAction> &work) {
 	}
 	const Variant wanted = work->value;
 	if (known.kind == Variant::COLOR && is_int_or_float(wanted)) {
-		return TW_WARN(work, _warn_set, IS_A_COLOUR, node, Variant(), Variant());
+		return TW_WARN(work, _warn_set, IS_A_COLOUR, node);
 	}
 	if (!work.every_frame()) {
 		about_to_set(node, known.name->name);

@@ -83,7 +83,7 @@ static Variant changed_by(const Variant &now, const Variant &change) {
 static void ease(Work<TWTweenPropertyAction> &work) {
 	Node *node = work.node(work->node_path);
 	if (!node) {
-		return TW_GIVE_UP(work, _warn_tween, NO_NODE, node, Variant());
+		return TW_GIVE_UP(work, _warn_tween, NO_NODE, node);
 	}
 	const NodePath path = property_named(work->property)->path;
 	const Variant now = lasting_value(node, work->property);

@@ -150,7 +150,7 @@ static void start(Pushing &work) {
 	const bool goes_on = work.every_frame();
 	const double delta = work.machine->get_physics_process_delta_time();
 	if (work->kind == TWApplyForceAction::FORCE && !goes_on) {
-		TW_WARN(work, _warn_apply_force, FORCE_ON_ONCE, nullptr);
+		TW_WARN(work, _warn_apply_force, FORCE_ON_ONCE);
 	}
 	push(work, delta);
 	if (!goes_on) {

@@ -99,13 +99,13 @@ static void crouch(Work<TWCrouchAction> &work) {
 	Node *body = work.node(work->body_path);
 	Node *shape_node = shape_node_of(work, body);
 	if (!shape_node) {
-		return TW_WARN(work, _warn_crouch, NO_SHAPE, body, 0.0, 0.0);
+		return TW_WARN(work, _warn_crouch, NO_SHAPE, body);
 	}
 	const Ref<Resource> shape = value_underneath(shape_node, TW_NAME("shape"));
 	const double standing = height_of(shape.ptr());
 	const double wanted = MAX(work.number(work->crouched_height, work->crouched_height_variable), flattest);
 	if (standing <= 0) {
-		return TW_WARN(work, _warn_crouch, NO_HEIGHT, shape_node, 0.0, 0.0);
+		return TW_WARN(work, _warn_crouch, NO_HEIGHT, shape_node);
 	}
 	if (standing <= wanted) {
 		return TW_WARN(work, _warn_crouch, NO_SHORTER, shape_node, standing, wanted);
@@ -147,7 +147,7 @@ static void stand_up(Work<TWCrouchAction> &work) {
 		return;
 	}
 	const auto complain = [](auto &later, const LateArguments &) {
-		TW_WARN(later, _warn_crouch, NO_ROOM, later.node(later->body_path), 0.0, 0.0);
+		TW_WARN(later, _warn_crouch, NO_ROOM, later.node(later->body_path));
 	};
 	const auto end = [claims, body = HeldNode(work.node(work->body_path)),
 							 warn = work.later("Crouch: no room", complain)](Node *late, const LateArguments &) {

@@ -236,14 +236,14 @@ static void build(Work<TWBuildDungeonAction> &work) {
 		return work.finish();
 	}
 	if (work->start_room.is_null()) {
-		return TW_GIVE_UP(work, _warn_dungeon, NO_START_ROOM, Variant());
+		return TW_GIVE_UP(work, _warn_dungeon, NO_START_ROOM);
 	}
 	if (!are_all_picked(work->fight_rooms)) {
-		return TW_GIVE_UP(work, _warn_dungeon, NO_FIGHT_ROOM, Variant());
+		return TW_GIVE_UP(work, _warn_dungeon, NO_FIGHT_ROOM);
 	}
 	const Node *parent = work->parent_path.is_empty() ? tree->get_current_scene() : work.node(work->parent_path);
 	if (!parent) {
-		return TW_GIVE_UP(work, _warn_dungeon, NO_PARENT, Variant());
+		return TW_GIVE_UP(work, _warn_dungeon, NO_PARENT);
 	}
 	const Object *script = addon::dungeon.loaded();
 	if (!script) {

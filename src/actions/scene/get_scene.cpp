@@ -36,7 +36,7 @@ class TWGetSceneAction : public TWMachineAction {
 
 static void get_scene(Work<TWGetSceneAction> &work) {
 	if (work->store_in.is_empty() || !work.tree()) {
-		return TW_WARN(work, _warn_get_scene, work->store_in.is_empty() ? NO_VARIABLE : NOT_IN_THE_GAME, Variant());
+		return TW_WARN(work, _warn_get_scene, work->store_in.is_empty() ? NO_VARIABLE : NOT_IN_THE_GAME);
 	}
 	Node *scene = scene_around(work.machine);
 	const String text = work->what == TWGetSceneAction::NAME ? String(scene->get_name()) : scene->get_scene_file_path();

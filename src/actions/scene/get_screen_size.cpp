@@ -44,7 +44,7 @@ static void measure(Work<TWGetScreenSizeAction> &work) {
 		return;
 	}
 	if (is_empty(work->store_in) && is_empty(work->store_window_size_in)) {
-		return TW_WARN(work, _warn_screen_size, NO_VARIABLE, StringName(), Variant());
+		return TW_WARN(work, _warn_screen_size, NO_VARIABLE);
 	}
 	if (!is_empty(work->store_in)) {
 		store_size(work, work->store_in, work.machine->get_viewport()->get_visible_rect().size);

@@ -103,7 +103,7 @@ static String filled_text(const Work<TWSystemAction> &work) {
 static void open_web_page(Work<TWSystemAction> &work) {
 	const String address = filled_text(work);
 	if (address.strip_edges().is_empty()) {
-		return TW_WARN(work, _warn_system, NO_PAGE, String());
+		return TW_WARN(work, _warn_system, NO_PAGE);
 	}
 	OS::get_singleton()->shell_open(address.contains("://") ? address : "https://" + address);
 }

@@ -174,7 +174,7 @@ static void hear_end(Playing &work, const LateArguments &) {
 template <typename Sprite>
 static void start_on(Playing &work, Sprite &sprite) {
 	if (!(work->speed > 0)) {
-		TW_WARN(work, _warn_sprite, NO_SPEED, nullptr, StringName());
+		TW_WARN(work, _warn_sprite, NO_SPEED);
 	}
 	if (!is_empty(work->when_moving)) {
 		play_by_motion(work, sprite, 0);
@@ -201,7 +201,7 @@ static void start_on(Playing &work, Sprite &sprite) {
 static void start(Playing &work) {
 	Node *node = find_sprite(work, work->sprite_path);
 	if (!with_animated_sprite(node, [&](auto &sprite) { start_on(work, sprite); })) {
-		TW_GIVE_UP(work, _warn_sprite, node ? NOT_ANIMATED : NO_SPRITE, node, StringName());
+		TW_GIVE_UP(work, _warn_sprite, node ? NOT_ANIMATED : NO_SPRITE, node);
 	}
 }
 

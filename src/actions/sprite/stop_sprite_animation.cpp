@@ -59,7 +59,7 @@ static void show_frame(Work<Action> &work, Sprite &sprite) {
 	const StringName name =
 			is_empty(work->animation_name) ? sprite.get_animation() : name_or_first_side(frames, work->animation_name);
 	if (frames.is_null() || !frames->has_animation(name)) {
-		return TW_WARN(work, _warn_sprite_stop, NO_ANIMATION, &sprite, Variant(), Variant());
+		return TW_WARN(work, _warn_sprite_stop, NO_ANIMATION, &sprite);
 	}
 	const int64_t frame = work->frame;
 	const int32_t count = frames->get_frame_count(name);
@@ -89,7 +89,7 @@ static void stop_on(Work<Action> &work, Sprite &sprite) {
 static void stop(Work<Action> &work) {
 	Node *node = find_sprite(work, work->sprite_path);
 	if (!with_animated_sprite(node, [&](auto &sprite) { stop_on(work, sprite); })) {
-		TW_WARN(work, _warn_sprite_stop, node ? NOT_ANIMATED : NO_SPRITE, node, Variant(), Variant());
+		TW_WARN(work, _warn_sprite_stop, node ? NOT_ANIMATED : NO_SPRITE, node);
 	}
 }
 

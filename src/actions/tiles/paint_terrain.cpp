@@ -121,7 +121,7 @@ static TypedArray<Vector2i> listed_cells(Work<TWPaintTerrainAction> &work, TileM
 		cells.push_back(*cell);
 	}
 	if (cells.is_empty()) {
-		TW_WARN(work, _warn, NO_CELLS, layer, Variant());
+		TW_WARN(work, _warn, NO_CELLS, layer);
 	}
 	return cells;
 }
@@ -135,7 +135,7 @@ static TypedArray<Vector2i> single_cell(Work<TWPaintTerrainAction> &work, TileMa
 	} else if (const Node *at = work.node(work->at_node_path)) {
 		cells.push_back(cell_at(*layer, position_of(at)) + work->cell_offset);
 	} else {
-		TW_WARN(work, _warn, NO_NODE_TO_PAINT_UNDER, layer, Variant());
+		TW_WARN(work, _warn, NO_NODE_TO_PAINT_UNDER, layer);
 	}
 	return cells;
 }
@@ -144,15 +144,15 @@ static void paint(Work<TWPaintTerrainAction> &work) {
 	Node *node = work.node(work->layer_path);
 	TileMapLayer *layer = as_map<TileMapLayer>(node);
 	if (!layer) {
-		return TW_WARN(work, _warn, NO_LAYER, node, Variant());
+		return TW_WARN(work, _warn, NO_LAYER, node);
 	}
 	const Ref<TileSet> tiles = layer->get_tile_set();
 	if (!has_terrain_set(tiles, work->terrain_set)) {
-		return TW_WARN(work, _warn, has_terrain_set(tiles, 0) ? NO_SUCH_SET : NO_TERRAINS, layer, Variant());
+		return TW_WARN(work, _warn, has_terrain_set(tiles, 0) ? NO_SUCH_SET : NO_TERRAINS, layer);
 	}
 	const int32_t set = int32_t(work->terrain_set);
 	if (!work->erase && (work->terrain < 0 || work->terrain >= tiles->get_terrains_count(set))) {
-		return TW_WARN(work, _warn, NO_SUCH_TERRAIN, layer, Variant());
+		return TW_WARN(work, _warn, NO_SUCH_TERRAIN, layer);
 	}
 	const bool is_listed = work->at == TWPaintTerrainAction::CELLS;
 	const TypedArray<Vector2i> cells = is_listed ? listed_cells(work, layer) : single_cell(work, layer);

@@ -142,7 +142,7 @@ static double seconds_in_scene(Work<TWGetTimeAction> &work) {
 	if (began.get_type() == Variant::NIL) {
 		const Object *seen_late = ObjectDB::get_instance(scene);
 		note_scene_began(seen_late);
-		TW_WARN(work, _warn_time, BEGAN_UNSEEN, Variant(seen_late), Variant(), Variant());
+		TW_WARN(work, _warn_time, BEGAN_UNSEEN, Variant(seen_late));
 		return 0;
 	}
 	return double(milliseconds() - int64_t(began)) / 1000;
@@ -173,7 +173,7 @@ static void store_time(Work<TWGetTimeAction> &work, const StringName &variable, 
 static void read_clock(Work<TWGetTimeAction> &work) {
 	if (is_empty(work->store_in) && is_empty(work->store_hour_in) && is_empty(work->store_minute_in) &&
 			is_empty(work->store_second_in)) {
-		return TW_WARN(work, _warn_time, NO_CLOCK_VARIABLE, Variant(), Variant(), Variant());
+		return TW_WARN(work, _warn_time, NO_CLOCK_VARIABLE);
 	}
 	// One look at the clock, so that the text and the numbers agree.
 	const Dictionary now = Time::get_singleton()->get_time_dict_from_system();
@@ -192,7 +192,7 @@ static void read_time(Work<TWGetTimeAction> &work) {
 	if (work->what == TWGetTimeAction::SYSTEM_TIME) {
 		read_clock(work);
 	} else if (is_empty(work->store_in)) {
-		TW_WARN(work, _warn_time, NO_VARIABLE, Variant(), Variant(), Variant());
+		TW_WARN(work, _warn_time, NO_VARIABLE);
 	} else {
 		const double seconds = seconds_asked_for(work);
 		store_time(work, work->store_in, seconds);

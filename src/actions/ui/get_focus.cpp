@@ -29,7 +29,7 @@ class TWGetFocusAction : public TWMachineAction {
 
 static void get_focus(Work<TWGetFocusAction> &work) {
 	if (is_empty(work->store_in)) {
-		return TW_WARN(work, _warn_get_focus, NO_VARIABLE, Variant());
+		return TW_WARN(work, _warn_get_focus, NO_VARIABLE);
 	}
 	const Viewport *viewport = work.machine->is_inside_tree() ? work.machine->get_viewport() : nullptr;
 	if (!viewport) {

@@ -35,10 +35,10 @@ static void get_text(Work<TWGetTextAction> &work) {
 	Node *node = work.node(work->node_path);
 	const Variant text = node ? node->get(TW_NAME("text")) : Variant();
 	if (!node || (text.get_type() == Variant::NIL && !has_property(node, TW_NAME("text")))) {
-		return TW_WARN(work, _warn_get_text, node ? NO_WORDS : NO_NODE, node, Variant());
+		return TW_WARN(work, _warn_get_text, node ? NO_WORDS : NO_NODE, node);
 	}
 	if (is_empty(work->store_in)) {
-		return TW_WARN(work, _warn_get_text, NO_VARIABLE, node, Variant());
+		return TW_WARN(work, _warn_get_text, NO_VARIABLE, node);
 	}
 	const RichTextLabel *rich = as_class<RichTextLabel>(node);
 	const String words = rich ? rich->get_parsed_text() : text.stringify();

@@ -59,10 +59,10 @@ static void start(Work<TWGetValueAction> &work) {
 	Node *node = work.node(work->node_path);
 	Range *range = Object::cast_to<Range>(node);
 	if (!range) {
-		return TW_WARN(work, _warn_get_value, node ? NO_RANGE : NO_NODE, node, Variant());
+		return TW_WARN(work, _warn_get_value, node ? NO_RANGE : NO_NODE, node);
 	}
 	if (is_empty(work->store_in) && is_empty(work->value_changed_event)) {
-		return TW_WARN(work, _warn_get_value, GOES_NOWHERE, node, Variant());
+		return TW_WARN(work, _warn_get_value, GOES_NOWHERE, node);
 	}
 	listen_to_control(work, range, TW_NAME("value_changed"), hear_change);
 	store_value(work, range->get_value());

@@ -145,7 +145,7 @@ static void put(Control *marker, const MarkerPlace &placing) {
 // Null for a target that isn't there to be marked. One that has been may go without a word.
 static Node *find_target(MarkerWork &work) {
 	if (work->target_path.is_empty()) {
-		TW_WARN(work, _warn_marker, NOTHING_PICKED, nullptr);
+		TW_WARN(work, _warn_marker, NOTHING_PICKED);
 		return nullptr;
 	}
 	Node *target = work.node(work->target_path);
@@ -154,7 +154,7 @@ static Node *find_target(MarkerWork &work) {
 		return target;
 	}
 	if (!target && !work.own().has_seen_target) {
-		TW_WARN(work, _warn_marker, NO_TARGET, nullptr);
+		TW_WARN(work, _warn_marker, NO_TARGET);
 	}
 	return nullptr;
 }

@@ -91,7 +91,7 @@ String TWOptionButtonAction::summary_default() const {
 using OptionWork = Work<TWOptionButtonAction>;
 
 static void warn_of(OptionWork &work, int32_t which, Node *list) {
-	TW_WARN(work, _warn_option, which, list, StringName(), Variant(), Variant());
+	TW_WARN(work, _warn_option, which, list);
 }
 
 static void store_or_warn(OptionWork &work, const StringName &variable, const Variant &value) {

@@ -40,7 +40,7 @@ static void grey_out(Work<TWSetDisabledAction> &work) {
 	Node *node = work.node(work->node_path);
 	BaseButton *button = Object::cast_to<BaseButton>(node);
 	if (!button) {
-		return TW_WARN(work, _warn_disabled, node ? NO_BUTTON : NO_NODE, node, Variant());
+		return TW_WARN(work, _warn_disabled, node ? NO_BUTTON : NO_NODE, node);
 	}
 	button->set_disabled(work->button_disabled);
 	if (!work.store_fitted(work->store_in, button->is_disabled())) {

@@ -78,7 +78,7 @@ static PackedStringArray answers_to_offer(ChoiceWork &work, Node *box) {
 			answers.push_back(filled_in(work, box, typed));
 		}
 		if (answers.is_empty()) {
-			TW_WARN(work, _warn_choices, NO_ANSWERS, Variant());
+			TW_WARN(work, _warn_choices, NO_ANSWERS);
 		}
 		return answers;
 	}
@@ -232,7 +232,7 @@ static void reword(ChoiceWork &work) {
 static void offer(ChoiceWork &work) {
 	Node *box = work.node(work->box_path);
 	if (!box) {
-		return TW_GIVE_UP(work, _warn_choices, NO_BOX, Variant());
+		return TW_GIVE_UP(work, _warn_choices, NO_BOX);
 	}
 	const uint64_t box_id = box->get_instance_id();
 	const bool wraps = Object::cast_to<VBoxContainer>(box);

@@ -100,7 +100,7 @@ static void start(Work<TWToggleButtonAction> &work) {
 	Node *node = work.node(work->node_path);
 	BaseButton *button = Object::cast_to<BaseButton>(node);
 	if (!button || !button->is_toggle_mode()) {
-		return TW_WARN(work, _warn_toggle, button ? SPRINGS_BACK : node ? NO_BUTTON : NO_NODE, node, Variant());
+		return TW_WARN(work, _warn_toggle, button ? SPRINGS_BACK : node ? NO_BUTTON : NO_NODE, node);
 	}
 	if (work->mode == TWToggleButtonAction::SET) {
 		turn_quietly(button, work->button_pressed);
@@ -111,7 +111,7 @@ static void start(Work<TWToggleButtonAction> &work) {
 		listen_to_control(work, button, TW_NAME("toggled"), hear_toggle);
 		store_state(work, button->is_pressed());
 	} else if (work->mode == TWToggleButtonAction::GET) {
-		TW_WARN(work, _warn_toggle, GOES_NOWHERE, node, Variant());
+		TW_WARN(work, _warn_toggle, GOES_NOWHERE, node);
 	}
 }
 

@@ -147,7 +147,7 @@ static void start(Playing &work) {
 	using Action = TWPlayVideoAction;
 	VideoStreamPlayer *player = find_picked<VideoStreamPlayer>(work, work->player_path);
 	if (!player) {
-		return TW_GIVE_UP(work, _warn_video, NO_PLAYER, nullptr);
+		return TW_GIVE_UP(work, _warn_video, NO_PLAYER);
 	}
 	if (!player->is_inside_tree()) {
 		return work.finish();

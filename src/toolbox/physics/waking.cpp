@@ -58,7 +58,7 @@ void godot::keep_awake(Node *node, double seconds) {
 		}
 		const bool goes_on = !kept_awake.empty();
 		int32_t &left = kept_awake[body.get_instance_id()];
-		left = MAX(left, int32_t(most_wakings() * (1 + CLAMP(seconds, 0.0, longest))));
+		left = MAX(left, int32_t(most_wakings() * (1 + (seconds > 0 ? MIN(seconds, longest) : 0))));
 		if (!goes_on) {
 			in_next_physics_frame(body.get_tree(), body.get_tree(), "Keep awake", go_on_waking);
 		}

@@ -30,11 +30,11 @@ void godot::warn_of_nothing_to_deal_with(
 	}
 }
 
-void DealingAction::_warn_not_character(TWMachineBase *m, int32_t index, Node *body) const {
+void DealingAction::_warn_not_character(TWMachineBase *machine, int32_t index, Node *body) const {
 	static constexpr Warning no_character = {
 		"{title} on {machine}: {body} is not a character body, and only a CharacterBody2D or CharacterBody3D can be moved this way. Put the machine on one, or pick one under Body."
 	};
 	if (body) {
-		report_warning(no_character, m, index, { { "title", title() }, { "body", body } });
+		report_warning(no_character, machine, index, { { "title", title() }, { "body", body } });
 	}
 }

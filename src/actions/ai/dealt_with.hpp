@@ -20,11 +20,11 @@ public:
 	StringName target_variable;
 
 	String title() const { return String(kind_record()->key).capitalize(); }
-	void _warn_dealing(TWMachineBase *m, int32_t index, Node *body) const {
-		warn_of_nothing_to_deal_with(m, index, body, target_variable, title());
+	void _warn_dealing(TWMachineBase *machine, int32_t index, Node *body) const {
+		warn_of_nothing_to_deal_with(machine, index, body, target_variable, title());
 	}
 	// Of those who drive a character between them.
-	void _warn_not_character(TWMachineBase *m, int32_t index, Node *body) const;
+	void _warn_not_character(TWMachineBase *machine, int32_t index, Node *body) const;
 };
 
 template <typename T>

@@ -37,7 +37,7 @@ static void uninitialize_module(ModuleInitializationLevel p_level) {
 	if (p_level != MODULE_INITIALIZATION_LEVEL_SCENE) {
 		return;
 	}
-	CacheBase::release_all();
+	LastingBase::release_all();
 	CachedName::release_all();
 }
 

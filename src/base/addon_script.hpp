@@ -1,6 +1,6 @@
 #pragma once
 
-#include "cache.hpp"
+#include "lasting.hpp"
 
 #include <godot_cpp/classes/ref.hpp>
 #include <godot_cpp/classes/resource.hpp>
@@ -11,7 +11,7 @@ class Node;
 
 // One of the add-on's own scripts, whose static functions are called by name. It is loaded when it is
 // first needed; a call to a script that isn't there answers nil without a word.
-class AddonScript : CacheBase {
+class AddonScript : LastingBase {
 public:
 	explicit AddonScript(const char *p_path) : path(p_path) {}
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "cache.hpp"
+#include "lasting.hpp"
 
 #include <godot_cpp/templates/hash_map.hpp>
 #include <godot_cpp/variant/variant.hpp>
@@ -15,7 +15,7 @@ inline std::recursive_mutex per_kind_mutex;
 // An answer that is the same for all objects of a kind, worked out when it is first asked for. A kind is a script or
 // the name of a class. A script that is edited keeps its first answer.
 template <typename T>
-class PerKind : CacheBase {
+class PerKind : LastingBase {
 public:
 	// The answer stays where it is.
 	template <typename F>

@@ -5,22 +5,12 @@
 using namespace godot;
 
 Dictionary &ScriptTable::get() {
-	if (!table) {
-		table = memnew(Dictionary);
-	}
-	if (!is_shared) {
+	Table &known = table.get();
+	if (!known.is_shared) {
 		if (const Object *loaded = script.loaded()) {
-			*table = unmoved(loaded->get(name));
-			is_shared = true;
+			known.entries = unmoved(loaded->get(name));
+			known.is_shared = true;
 		}
 	}
-	return *table;
-}
-
-void ScriptTable::release() {
-	if (table) {
-		memdelete(table);
-	}
-	table = nullptr;
-	is_shared = false;
+	return known.entries;
 }

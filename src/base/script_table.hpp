@@ -1,7 +1,5 @@
 #pragma once
 
-#include "cache.hpp"
-
 #include "addon_script.hpp"
 
 #include <godot_cpp/variant/dictionary.hpp>
@@ -11,7 +9,7 @@ namespace godot {
 // A static Dictionary of one of the add-on's scripts, which keeps the same one for its whole life. It is shared with
 // the script: what either side writes the other one sees, without a call.
 //     static ScriptTable driven(move_script, "_driven");
-class ScriptTable : CacheBase {
+class ScriptTable {
 public:
 	ScriptTable(AddonScript &p_script, const char *p_name) : script(p_script), name(p_name) {}
 
@@ -21,10 +19,11 @@ public:
 private:
 	AddonScript &script;
 	const char *name;
-	Dictionary *table = nullptr;
-	bool is_shared = false;
-
-	void release() override;
+	struct Table {
+		Dictionary entries;
+		bool is_shared = false;
+	};
+	Lasting<Table> table;
 };
 
 } // namespace godot

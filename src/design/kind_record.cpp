@@ -1,6 +1,6 @@
 #include "kind_record.hpp"
 
-#include "base/cache.hpp"
+#include "base/lasting.hpp"
 #include "base/name.hpp"
 #include "base/property_records.hpp"
 #include "base/values.hpp"

@@ -27,18 +27,9 @@ static std::string_view place_of(std::string_view name) {
 	return name;
 }
 
-const ClassEntry *ClassEntry::first = nullptr;
-
-ClassEntry::ClassEntry(const char *p_name, void (*p_register)()) :
-		name(p_name), register_class(p_register), next(first) {
-	first = this;
-}
-
 void ClassEntry::register_all() {
 	std::vector<const ClassEntry *> entries;
-	for (const ClassEntry *entry = first; entry; entry = entry->next) {
-		entries.push_back(entry);
-	}
+	each([&](const ClassEntry &entry) { entries.push_back(&entry); });
 	std::sort(entries.begin(), entries.end(),
 			[](const ClassEntry *a, const ClassEntry *b) { return place_of(a->name) < place_of(b->name); });
 	for (const ClassEntry *entry : entries) {

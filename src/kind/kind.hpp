@@ -247,27 +247,12 @@ private:
 // "TWMachineBase *m, int32_t which" makes a method that takes "m" and "which".
 MethodDefinition method_as_written(const char *p_name, const char *p_parameters);
 
-// What a class has bound besides what it describes. Entries are made as the library is loaded.
+// What a class has bound besides what it describes.
 template <typename T>
-class BoundWithClass {
-public:
-	explicit BoundWithClass(void (*p_bind)()) : bind(p_bind) {
-		*last = this;
-		last = &next;
-	}
+struct BoundWithClass : Enrolled<BoundWithClass<T>> {
+	explicit BoundWithClass(void (*p_bind)()) : bind(p_bind) {}
 
-	static void bind_all() {
-		for (const BoundWithClass *entry = first; entry; entry = entry->next) {
-			entry->bind();
-		}
-	}
-
-private:
 	void (*const bind)();
-	const BoundWithClass *next = nullptr;
-
-	static inline const BoundWithClass *first = nullptr;
-	static inline const BoundWithClass **last = &first;
 };
 
 class KindDeclaration {
@@ -301,7 +286,7 @@ public:
 		Kind<T> kind(r_record, p_file);
 		kind.record->help = p_help;
 		T::describe(kind);
-		BoundWithClass<T>::bind_all();
+		BoundWithClass<T>::each([](const BoundWithClass<T> &bound) { bound.bind(); });
 		kind.finish();
 	}
 

@@ -1,6 +1,6 @@
 #include "compiled_state.hpp"
 
-#include "base/cache.hpp"
+#include "base/lasting.hpp"
 #include "base/name.hpp"
 #include "design/kind_record.hpp"
 #include "design/walk.hpp"
@@ -11,18 +11,13 @@ using namespace godot::running;
 
 static HashMap<uint64_t, CompiledState *> *states = nullptr;
 // Its keys stay where they are as it grows.
-static NameMap<bool> *lasting_names = nullptr;
+static Lasting<NameMap<bool>> lasting_names;
 
-LastingName::LastingName(const StringName &p_name) {
-	if (!lasting_names) {
-		lasting_names = memnew(NameMap<bool>);
-	}
-	name = &lasting_names->insert(p_name, true)->key;
-}
+LastingName::LastingName(const StringName &p_name) : name(&lasting_names.get().insert(p_name, true)->key) {}
 
 LastingName LastingName::known(const StringName &p_name) {
 	LastingName found;
-	if (const auto kept = lasting_names ? lasting_names->find(p_name) : NameMap<bool>::Iterator()) {
+	if (const auto kept = lasting_names.get().find(p_name)) {
 		found.name = &kept->key;
 	}
 	return found;
@@ -70,9 +65,6 @@ static const AtTheEnd forget_states([] {
 			memdelete(entry.value);
 		}
 		memdelete(released);
-	}
-	if (lasting_names) {
-		memdelete(std::exchange(lasting_names, nullptr));
 	}
 });
 

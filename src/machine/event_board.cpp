@@ -1,7 +1,5 @@
 #include "event_board.hpp"
 
-#include <godot_cpp/core/memory.hpp>
-
 using namespace godot;
 
 EventBoard godot::machine_events;
@@ -22,7 +20,7 @@ bool EventSubscription::has(const StringName &p_event) const {
 bool EventSubscription::listen(
 		const LocalVector<StringName> &p_listened, const LocalVector<StringName> &p_declared_global) {
 	for (const StringName &name : p_declared_global) {
-		board.find_or_make(name)->global_count++;
+		board.find_or_make(name).global_count++;
 	}
 	for (const StringName &name : global) {
 		board.find(name)->global_count--;
@@ -41,9 +39,9 @@ bool EventSubscription::listen(
 	place_count = p_listened.size();
 	places = std::make_unique<Place[]>(place_count);
 	for (uint32_t i = 0; i < place_count; i++) {
-		EventBoard::Listeners *listeners = board.find_or_make(p_listened[i]);
-		places[i] = { listeners, listeners->entries.size() };
-		listeners->entries.push_back({ machine, &places[i] });
+		EventBoard::Listeners &listeners = board.find_or_make(p_listened[i]);
+		places[i] = { &listeners, listeners.entries.size() };
+		listeners.entries.push_back({ machine, &places[i] });
 	}
 	return true;
 }
@@ -67,7 +65,7 @@ void EventSubscription::forget() {
 	stop_listening();
 }
 
-bool EventBoard::is_global(const StringName &p_event) const {
+bool EventBoard::is_global(const StringName &p_event) {
 	const Listeners *listeners = find(p_event);
 	return listeners && listeners->global_count > 0;
 }
@@ -89,30 +87,10 @@ void EventBoard::Listeners::close_gaps() {
 	gaps = 0;
 }
 
-EventBoard::Listeners *EventBoard::find(const StringName &p_event) const {
-	Listeners *const *found = lists ? lists->getptr(p_event) : nullptr;
-	return found ? *found : nullptr;
-}
-
-EventBoard::Listeners *EventBoard::find_or_make(const StringName &p_event) {
-	if (!lists) {
-		lists = memnew(NameMap<Listeners *>);
-	}
-	Listeners *&listeners = (*lists)[p_event];
-	if (!listeners) {
-		listeners = memnew(Listeners);
-		listeners->event = p_event;
+EventBoard::Listeners &EventBoard::find_or_make(const StringName &p_event) {
+	Listeners &listeners = lists.get()[p_event];
+	if (is_empty(listeners.event)) {
+		listeners.event = p_event;
 	}
 	return listeners;
-}
-
-void EventBoard::release() {
-	if (!lists) {
-		return;
-	}
-	for (const KeyValue<StringName, Listeners *> &entry : *lists) {
-		memdelete(entry.value);
-	}
-	memdelete(lists);
-	lists = nullptr;
 }

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "base/cache.hpp"
+#include "base/lasting.hpp"
 #include "base/name.hpp"
 
 #include <godot_cpp/templates/local_vector.hpp>
@@ -43,10 +43,10 @@ private:
 };
 
 // Machines by the names of the events that they listen for.
-class EventBoard : CacheBase {
+class EventBoard {
 public:
 	// Some machine declares the event global.
-	bool is_global(const StringName &p_event) const;
+	bool is_global(const StringName &p_event);
 
 	// Calls p_tell(T *) for every machine that listens as the call begins, in the order in which they began to.
 	// Any of them may be freed, stopped or joined by others meanwhile.
@@ -87,11 +87,10 @@ private:
 	};
 
 	// The lists stay where they are as long as there are machines, whose subscriptions point at them.
-	NameMap<Listeners *> *lists = nullptr;
+	Lasting<NameMap<Listeners>> lists;
 
-	Listeners *find(const StringName &p_event) const;
-	Listeners *find_or_make(const StringName &p_event);
-	void release() override;
+	Listeners *find(const StringName &p_event) { return lists.get().getptr(p_event); }
+	Listeners &find_or_make(const StringName &p_event);
 };
 
 struct EventSubscription::Place {

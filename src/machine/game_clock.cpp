@@ -1,6 +1,6 @@
 #include "game_clock.hpp"
 
-#include "base/cache.hpp"
+#include "base/lasting.hpp"
 #include "base/name.hpp"
 #include "base/physics_frame.hpp"
 #include "debugger.hpp"

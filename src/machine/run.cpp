@@ -1,6 +1,6 @@
 #include "run.hpp"
 
-#include "base/cache.hpp"
+#include "base/lasting.hpp"
 #include "base/name.hpp"
 
 #include <utility>

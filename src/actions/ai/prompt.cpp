@@ -1,6 +1,7 @@
 #include "prompt.hpp"
 
 #include "base/addon_scripts.hpp"
+#include "base/cache.hpp"
 #include "base/name.hpp"
 #include "base/nodes.hpp"
 #include "base/places.hpp"

@@ -1,3 +1,4 @@
+#include "base/cache.hpp"
 #include "kind/kind.hpp"
 #include "toolbox/nodes/animation_players.hpp"
 #include "toolbox/nodes/find_node.hpp"

@@ -1,3 +1,4 @@
+#include "base/cache.hpp"
 #include "kind/kind.hpp"
 
 #include <godot_cpp/classes/display_server.hpp>

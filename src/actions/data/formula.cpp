@@ -4,6 +4,7 @@
 #include "value_methods.hpp"
 
 #include "base/addon_scripts.hpp"
+#include "base/cache.hpp"
 #include "base/lasting.hpp"
 #include "base/late_call.hpp"
 #include "base/name.hpp"

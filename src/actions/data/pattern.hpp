@@ -1,6 +1,6 @@
 #pragma once
 
-#include "base/cache.hpp"
+#include "base/lasting.hpp"
 
 #include <godot_cpp/classes/ref.hpp>
 #include <godot_cpp/classes/reg_ex.hpp>
@@ -10,7 +10,7 @@ namespace godot {
 
 // A regular expression that is compiled when it is first needed.
 //     static Pattern digits("\\d+");
-class Pattern : CacheBase {
+class Pattern : LastingBase {
 public:
 	explicit Pattern(const char *p_text) : text(p_text) {}
 

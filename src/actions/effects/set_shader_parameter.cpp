@@ -1,5 +1,6 @@
 #include "mesh_materials.hpp"
 
+#include "base/cache.hpp"
 #include "base/until_changed.hpp"
 #include "kind/kind.hpp"
 #include "toolbox/nodes/claims.hpp"

@@ -2,7 +2,7 @@
 
 #include "disk.hpp"
 
-#include "base/cache.hpp"
+#include "base/lasting.hpp"
 #include "toolbox/gameplay/file_places.hpp"
 
 #include <godot_cpp/classes/file_access.hpp>
@@ -134,7 +134,7 @@ private:
 };
 
 // No thread may outlive the engine, or the library that its code lies in.
-class Jobs : CacheBase {
+class Jobs : LastingBase {
 public:
 	std::map<int64_t, Job> by_number;
 	int64_t started = 0;

@@ -21,19 +21,10 @@ using namespace godot;
 
 // Qualities.
 
-const ClaimedQuality *ClaimedQuality::first = nullptr;
-
-ClaimedQuality::ClaimedQuality(const char *p_name, Read p_read, Write p_write) :
-		read(p_read), write(p_write), name(p_name), next(first) {
-	first = this;
-}
-
 const ClaimedQuality *ClaimedQuality::named(const StringName &p_name) {
-	const ClaimedQuality *quality = first;
-	while (quality && !is_same(quality->name.get(), p_name)) {
-		quality = quality->next;
-	}
-	return quality;
+	const ClaimedQuality *named = nullptr;
+	each([&](const ClaimedQuality &quality) { named = is_same(quality.name.get(), p_name) ? &quality : named; });
+	return named;
 }
 
 static Variant read(const Object *object, const StringName &property) {

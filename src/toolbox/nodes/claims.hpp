@@ -1,5 +1,6 @@
 #pragma once
 
+#include "base/enrolled.hpp"
 #include "base/name.hpp"
 
 #include <godot_cpp/classes/node.hpp>
@@ -109,12 +110,12 @@ private:
 // Something that can be claimed though it is no property, or is one that takes more than to be written. The name of one
 // that is none has a space, as no script's property may be taken for it.
 //     static const ClaimedQuality weight("its weight", &weight_of, &set_weight);
-class ClaimedQuality {
+class ClaimedQuality : public Enrolled<ClaimedQuality> {
 public:
 	using Read = Variant (*)(const Object *p_object);
 	using Write = void (*)(Object *p_object, const Variant &p_value);
 
-	ClaimedQuality(const char *p_name, Read p_read, Write p_write);
+	ClaimedQuality(const char *p_name, Read p_read, Write p_write) : read(p_read), write(p_write), name(p_name) {}
 
 	// It stands for its name.
 	operator const StringName &() const { return name.get(); }
@@ -127,9 +128,6 @@ public:
 
 private:
 	mutable CachedName name;
-	const ClaimedQuality *const next;
-
-	static const ClaimedQuality *first;
 };
 
 } // namespace godot

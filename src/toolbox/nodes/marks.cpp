@@ -13,8 +13,6 @@
 
 using namespace godot;
 
-const LookAtCopies *LookAtCopies::first = nullptr;
-
 void LookAtCopies::begin() {
 	SceneTree *tree = Object::cast_to<SceneTree>(Engine::get_singleton()->get_main_loop());
 	if (!tree || Engine::get_singleton()->is_editor_hint()) {
@@ -23,13 +21,13 @@ void LookAtCopies::begin() {
 	tree->connect(
 			TW_NAME("node_added"), late_call(tree, "Look at a copy", [](SceneTree *, const LateArguments &joined) {
 				const HeldNode held(as_node(joined[0]));
-				for (const LookAtCopies *one = first; one; one = one->next) {
+				each([&](const LookAtCopies &one) {
 					Node *node = held.get();
-					const StringName &metadata = one->metadata.get();
+					const StringName &metadata = one.metadata.get();
 					if (node && (is_empty(metadata) || node->has_meta(metadata))) {
-						one->look(node);
+						one.look(node);
 					}
-				}
+				});
 			}));
 }
 

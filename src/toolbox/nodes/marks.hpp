@@ -1,5 +1,6 @@
 #pragma once
 
+#include "base/enrolled.hpp"
 #include "base/name.hpp"
 
 #include <godot_cpp/classes/node.hpp>
@@ -30,13 +31,11 @@ inline void keep_out_of_copies(Node *node) {
 // Each node that joins the tree with that metadata is looked at. It may be a copy, or come from a saved scene, and have
 // it by mistake. With "" each is looked at.
 //     static const LookAtCopies with_claims("tarnwick_underneath", &settle_copy);
-class LookAtCopies {
+class LookAtCopies : public Enrolled<LookAtCopies> {
 public:
 	using Look = void (*)(Node *joined);
 
-	LookAtCopies(const char *p_metadata, Look p_look) : metadata(p_metadata), look(p_look), next(first) {
-		first = this;
-	}
+	LookAtCopies(const char *p_metadata, Look p_look) : metadata(p_metadata), look(p_look) {}
 
 	// Called once for each game, before its first scene enters.
 	static void begin();
@@ -44,9 +43,6 @@ public:
 private:
 	mutable CachedName metadata;
 	const Look look;
-	const LookAtCopies *const next;
-
-	static const LookAtCopies *first;
 };
 
 } // namespace godot

@@ -11,7 +11,7 @@ namespace godot {
 class TWMachineBase;
 
 // The game's pause, and what it has changed, to be put back by whoever lets the game run again.
-class Pause : CacheBase {
+class Pause : LastingBase {
 public:
 	static Pause &get();
 

@@ -148,8 +148,8 @@ void stay_off(Node *copy) {
 	}
 }
 
-const LookAtCopies with_records("tarnwick_enable_node", &stay_off);
 const LookAtCopies with_none("", &go_with_those_above);
+const LookAtCopies with_records("tarnwick_enable_node", &stay_off);
 
 } // namespace
 

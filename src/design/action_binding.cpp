@@ -57,23 +57,12 @@ void TWMachineAction::_bind_methods() {
 	BIND_ENUM_CONSTANT(ONCE);
 	BIND_ENUM_CONSTANT(EVERY_FRAME);
 
-	TW_BIND(set_run_mode, "mode");
-	TW_BIND(get_run_mode);
-	TW_ADD_STORED(Variant::INT, run_mode, PROPERTY_HINT_ENUM, "Once,Every Frame");
-	TW_BIND(set_update_interval, "seconds");
-	TW_BIND(get_update_interval);
-	TW_ADD_STORED(Variant::FLOAT, update_interval, PROPERTY_HINT_RANGE, "0,10,0.001,or_greater,suffix:s,hide_slider");
-	TW_BIND(set_wait_for_previous, "wait");
-	TW_BIND(get_wait_for_previous);
-	TW_ADD_STORED(Variant::BOOL, wait_for_previous);
+	TW_BIND_STORED_AS("mode", run_mode, PROPERTY_HINT_ENUM, "Once,Every Frame");
+	TW_BIND_STORED_AS("seconds", update_interval, PROPERTY_HINT_RANGE, "0,10,0.001,or_greater,suffix:s,hide_slider");
+	TW_BIND_STORED_AS("wait", wait_for_previous);
 	TW_BIND_STORED(disabled);
-	TW_ADD_STORED(Variant::BOOL, disabled);
-	TW_BIND(set_display_name, "name");
-	TW_BIND(get_display_name);
-	TW_ADD_STORED(Variant::STRING, display_name);
-	TW_BIND(set_from_variables, "named");
-	TW_BIND(get_from_variables);
-	TW_ADD_STORED(Variant::DICTIONARY, from_variables, PROPERTY_HINT_DICTIONARY_TYPE, "StringName;StringName");
+	TW_BIND_STORED_AS("name", display_name);
+	TW_BIND_STORED_AS("named", from_variables, PROPERTY_HINT_DICTIONARY_TYPE, "StringName;StringName");
 	TW_BIND(get_typed_in);
 	ADD_PROPERTY(PropertyInfo(Variant::DICTIONARY, "_typed_in", PROPERTY_HINT_DICTIONARY_TYPE, "StringName;Variant",
 						 PROPERTY_USAGE_NONE),

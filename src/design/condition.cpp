@@ -127,13 +127,8 @@ void TWMachineCondition::_bind_methods() {
 	TW_BIND_STORED(invert);
 	TW_BIND_STORED(wait_for_actions);
 	TW_BIND_STORED(display_name);
-	TW_BIND_STORED(from_variables);
-	TW_BIND_STORED(can_rest);
-	TW_ADD_STORED(Variant::BOOL, invert);
-	TW_ADD_STORED(Variant::BOOL, wait_for_actions);
-	TW_ADD_STORED(Variant::STRING, display_name);
-	TW_ADD_STORED(Variant::DICTIONARY, from_variables, PROPERTY_HINT_DICTIONARY_TYPE, "StringName;StringName");
-	TW_ADD_STORED(Variant::BOOL, can_rest, PROPERTY_HINT_NONE, "", PROPERTY_USAGE_NONE);
+	TW_BIND_STORED(from_variables, PROPERTY_HINT_DICTIONARY_TYPE, "StringName;StringName");
+	TW_BIND_STORED(can_rest, PROPERTY_HINT_NONE, "", PROPERTY_USAGE_NONE);
 
 	TW_BIND(check, "m", "slot");
 	TW_BIND(summary);

@@ -63,12 +63,13 @@ String TWMachineEvent::kind_of_carries(int64_t p_carries) {
 
 void TWMachineEvent::_bind_methods() {
 	TW_BIND_STORED(event_name);
-	TW_BIND_STORED(description);
+	TW_BIND_STORED(description, PROPERTY_HINT_MULTILINE_TEXT);
 	TW_BIND_STORED(is_global);
-	TW_BIND(set_carries, "value");
-	TW_BIND(get_carries);
+	TW_BIND_STORED_AS("value", carries, PROPERTY_HINT_ENUM,
+			choices([](const CarriedData &row, int value) { return vformat("%s:%d", row.constant, value); }),
+			PROPERTY_USAGE_DEFAULT | PROPERTY_USAGE_CLASS_IS_ENUM, "TWMachineEvent.Carries");
 	TW_BIND_STORED(data_name);
-	TW_BIND_STORED(data_description);
+	TW_BIND_STORED(data_description, PROPERTY_HINT_MULTILINE_TEXT);
 	TW_BIND(value_label);
 	TW_BIND_STATIC(kind_of_carries, "carries");
 
@@ -82,15 +83,6 @@ void TWMachineEvent::_bind_methods() {
 	BIND_ENUM_CONSTANT(COLOR);
 	BIND_ENUM_CONSTANT(VARIANT);
 	BIND_ENUM_CONSTANT(RESOURCE);
-
-	TW_ADD_STORED(Variant::STRING_NAME, event_name);
-	TW_ADD_STORED(Variant::STRING, description, PROPERTY_HINT_MULTILINE_TEXT);
-	TW_ADD_STORED(Variant::BOOL, is_global);
-	TW_ADD_STORED(Variant::INT, carries, PROPERTY_HINT_ENUM,
-			choices([](const CarriedData &row, int value) { return vformat("%s:%d", row.constant, value); }),
-			PROPERTY_USAGE_DEFAULT | PROPERTY_USAGE_CLASS_IS_ENUM, "TWMachineEvent.Carries");
-	TW_ADD_STORED(Variant::STRING, data_name);
-	TW_ADD_STORED(Variant::STRING, data_description, PROPERTY_HINT_MULTILINE_TEXT);
 }
 
 void TWMachineEvent::_validate_property(PropertyInfo &p_property) const {

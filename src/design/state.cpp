@@ -64,23 +64,11 @@ void TWMachineState::_bind_methods() {
 	TW_BIND_STORED(pause_here);
 	TW_BIND_STORED(graph_position);
 	TW_BIND_STORED(graph_color);
-	TW_BIND_STORED(run_facts);
+	TW_BIND_STORED(run_facts, PROPERTY_HINT_NONE, "", PROPERTY_USAGE_NONE, "RefCounted");
 	TW_BIND(contains, "state");
 	TW_BIND(inner_starts);
 	TW_BIND(inner_slot_of, "state");
 	TW_BIND(first_sub_state);
-
-	TW_ADD_STORED(Variant::STRING_NAME, state_name);
-	ADD_PROPERTY(list_of<TWMachineAction>("actions"), "set_actions", "get_actions");
-	ADD_PROPERTY(list_of<TWMachineTransition>("transitions"), "set_transitions", "get_transitions");
-	ADD_PROPERTY(list_of<TWMachineState>("sub_states"), "set_sub_states", "get_sub_states");
-	ADD_PROPERTY(list_of<TWMachineParallelState>("parallel_states"), "set_parallel_states", "get_parallel_states");
-	ADD_PROPERTY(one_of<TWMachineState>("start_sub_state"), "set_start_sub_state", "get_start_sub_state");
-	TW_ADD_STORED(Variant::BOOL, is_end_state);
-	TW_ADD_STORED(Variant::BOOL, pause_here);
-	TW_ADD_STORED(Variant::VECTOR2, graph_position);
-	TW_ADD_STORED(Variant::COLOR, graph_color);
-	TW_ADD_STORED(Variant::OBJECT, run_facts, PROPERTY_HINT_NONE, "", PROPERTY_USAGE_NONE, "RefCounted");
 }
 
 String TWMachineState::_to_string() const {
@@ -101,10 +89,6 @@ void TWMachineParallelState::_bind_methods() {
 	TW_BIND_STORED(start_state);
 	TW_BIND(first_state);
 	TW_BIND(contains, "state");
-
-	TW_ADD_STORED(Variant::STRING_NAME, parallel_name);
-	ADD_PROPERTY(list_of<TWMachineState>("states"), "set_states", "get_states");
-	ADD_PROPERTY(one_of<TWMachineState>("start_state"), "set_start_state", "get_start_state");
 }
 
 String TWMachineParallelState::_to_string() const {

@@ -94,12 +94,12 @@ PackedStringArray TWMachineTemplate::missing_state_names() const {
 
 void TWMachineTemplate::_bind_methods() {
 	TW_BIND_STORED(display_name);
-	TW_BIND_STORED(description);
+	TW_BIND_STORED(description, PROPERTY_HINT_MULTILINE_TEXT);
 	TW_BIND_STORED(initial_state);
 	TW_BIND_STORED(states);
 	TW_BIND_STORED(variables);
 	TW_BIND_STORED(events);
-	TW_BIND_STORED(loop_increment_limit);
+	TW_BIND_STORED(loop_increment_limit, PROPERTY_HINT_RANGE, "1,1000,1,or_greater");
 	TW_BIND_STORED(notes);
 	TW_BIND_STORED(carries_over);
 	TW_BIND(global_event_names);
@@ -110,16 +110,6 @@ void TWMachineTemplate::_bind_methods() {
 	TW_BIND(parent_of, "state");
 	TW_BIND(parallel_state_of, "state");
 	TW_BIND(missing_state_names);
-
-	TW_ADD_STORED(Variant::STRING, display_name);
-	TW_ADD_STORED(Variant::STRING, description, PROPERTY_HINT_MULTILINE_TEXT);
-	ADD_PROPERTY(one_of<TWMachineState>("initial_state"), "set_initial_state", "get_initial_state");
-	ADD_PROPERTY(list_of<TWMachineState>("states"), "set_states", "get_states");
-	ADD_PROPERTY(list_of<TWMachineVariable>("variables"), "set_variables", "get_variables");
-	ADD_PROPERTY(list_of<TWMachineEvent>("events"), "set_events", "get_events");
-	TW_ADD_STORED(Variant::INT, loop_increment_limit, PROPERTY_HINT_RANGE, "1,1000,1,or_greater");
-	ADD_PROPERTY(list_of<TWMachineNote>("notes"), "set_notes", "get_notes");
-	TW_ADD_STORED(Variant::BOOL, carries_over);
 }
 
 String TWMachineTemplate::_to_string() const {

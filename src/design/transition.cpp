@@ -14,11 +14,6 @@ void TWMachineTransition::_bind_methods() {
 	TW_BIND_STORED(store_data_in);
 	TW_BIND_STORED(graph_position);
 	TW_BIND_STATIC(finished_event);
-
-	TW_ADD_STORED(Variant::STRING_NAME, event);
-	TW_ADD_STORED(Variant::STRING_NAME, to_state);
-	TW_ADD_STORED(Variant::STRING_NAME, store_data_in);
-	TW_ADD_STORED(Variant::VECTOR2, graph_position);
 }
 
 void TWMachineTransition::_validate_property(PropertyInfo &p_property) const {

@@ -100,18 +100,19 @@ Variant TWMachineVariable::starting_value_for(Node *p_machine) const {
 void TWMachineVariable::_bind_methods() {
 	TW_BIND(set_variable_name, "name");
 	TW_BIND(get_variable_name);
-	TW_BIND_STORED(items_are);
-	TW_BIND_STORED(default_value);
+	ADD_PROPERTY(PropertyInfo(Variant::STRING_NAME, "name"), "set_variable_name", "get_variable_name");
+	const uint32_t choice = PROPERTY_USAGE_DEFAULT | PROPERTY_USAGE_CLASS_IS_ENUM;
+	TW_BIND_STORED(items_are, PROPERTY_HINT_ENUM, "Values:0,Nodes:1,Files:2", choice, "TWMachineVariable.ListItems");
+	TW_BIND_STORED(default_value, PROPERTY_HINT_NONE, "", PROPERTY_USAGE_DEFAULT | PROPERTY_USAGE_NIL_IS_VARIANT);
 	TW_BIND_STORED(starting_node);
-	TW_BIND_STORED(description);
+	TW_BIND_STORED(description, PROPERTY_HINT_MULTILINE_TEXT);
 	TW_BIND_STORED(never_below);
-	TW_BIND(set_never_above, "most");
-	TW_BIND(get_never_above);
-	TW_BIND(set_starts, "how");
-	TW_BIND(get_starts);
-	TW_BIND_STORED(share);
+	TW_BIND_STORED_AS("most", never_above);
+	TW_BIND_STORED_AS("how", starts, PROPERTY_HINT_ENUM, "At Its Starting Value:0,Full:1,At A Share:2", choice,
+			"TWMachineVariable.Starts");
+	TW_BIND_STORED(share, PROPERTY_HINT_RANGE, "0,100,1,suffix:%");
 	TW_BIND_STORED(is_global);
-	TW_BIND_STORED(holds_resource);
+	TW_BIND_STORED(holds_resource, PROPERTY_HINT_NONE, "", PROPERTY_USAGE_NONE);
 	TW_BIND(is_number);
 	TW_BIND(holds_node);
 	TW_BIND(starting_value_for, "machine");
@@ -122,22 +123,6 @@ void TWMachineVariable::_bind_methods() {
 	BIND_ENUM_CONSTANT(AT_ITS_STARTING_VALUE);
 	BIND_ENUM_CONSTANT(FULL);
 	BIND_ENUM_CONSTANT(AT_A_SHARE);
-
-	const uint32_t choice = PROPERTY_USAGE_DEFAULT | PROPERTY_USAGE_CLASS_IS_ENUM;
-	ADD_PROPERTY(PropertyInfo(Variant::STRING_NAME, "name"), "set_variable_name", "get_variable_name");
-	TW_ADD_STORED(Variant::INT, items_are, PROPERTY_HINT_ENUM, "Values:0,Nodes:1,Files:2", choice,
-			"TWMachineVariable.ListItems");
-	TW_ADD_STORED(Variant::NIL, default_value, PROPERTY_HINT_NONE, "",
-			PROPERTY_USAGE_DEFAULT | PROPERTY_USAGE_NIL_IS_VARIANT);
-	TW_ADD_STORED(Variant::NODE_PATH, starting_node);
-	TW_ADD_STORED(Variant::STRING, description, PROPERTY_HINT_MULTILINE_TEXT);
-	TW_ADD_STORED(Variant::STRING, never_below);
-	TW_ADD_STORED(Variant::STRING, never_above);
-	TW_ADD_STORED(Variant::INT, starts, PROPERTY_HINT_ENUM, "At Its Starting Value:0,Full:1,At A Share:2", choice,
-			"TWMachineVariable.Starts");
-	TW_ADD_STORED(Variant::FLOAT, share, PROPERTY_HINT_RANGE, "0,100,1,suffix:%");
-	TW_ADD_STORED(Variant::BOOL, is_global);
-	TW_ADD_STORED(Variant::BOOL, holds_resource, PROPERTY_HINT_NONE, "", PROPERTY_USAGE_NONE);
 }
 
 // A saved file leaves out a 0, since it equals the initial 0.0, so an int default says that it is one. Both notes come

@@ -153,31 +153,6 @@ using FieldType = typename FieldOf<Field>::Type;
 template <auto Field>
 using BoundField = typename FieldOf<Field>::Bound;
 
-// The hint of the properties that hold a value of the type, where the engine has one to give.
-template <typename V>
-struct SettingHint {
-	static void give(PropertyInfo &r_property) {}
-};
-template <typename R>
-struct SettingHint<Ref<R>> {
-	static void give(PropertyInfo &r_property) {
-		r_property.hint = PROPERTY_HINT_RESOURCE_TYPE;
-		r_property.hint_string = r_property.class_name = R::get_class_static();
-	}
-};
-template <typename E>
-struct SettingHint<TypedArray<E>> {
-	static void give(PropertyInfo &r_property) {
-		r_property.hint = PROPERTY_HINT_TYPE_STRING;
-		if constexpr (std::is_base_of_v<Object, E>) {
-			r_property.hint_string =
-					vformat("%d/%d:%s", Variant::OBJECT, PROPERTY_HINT_RESOURCE_TYPE, E::get_class_static());
-		} else {
-			r_property.hint_string = vformat("%d:", GetTypeInfo<E>::VARIANT_TYPE);
-		}
-	}
-};
-
 // What else there is to say of one setting, after TW_SETTING().
 template <typename T>
 class Setting {
@@ -307,7 +282,7 @@ public:
 		if constexpr (std::is_enum_v<V>) {
 			add_choice(added, T::text_of_enum(V()));
 		} else {
-			SettingHint<V>::give(added.property);
+			FieldHint<V>::give(added.property);
 		}
 		added.takes_any_type = std::is_same_v<V, Variant>;
 		return Setting<T>(added);

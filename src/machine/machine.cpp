@@ -422,26 +422,20 @@ void TWMachine::broadcast_event(const StringName &p_group, const StringName &p_e
 }
 
 void TWMachine::_bind_methods() {
-	TW_BIND(set_template, "template");
-	TW_BIND(get_template);
+	constexpr uint32_t unseen = PROPERTY_USAGE_NONE;
+	TW_BIND_STORED(template);
 	TW_BIND_STORED(target_path);
 	TW_BIND_STORED(autostart);
-	TW_BIND(set_physics_tick, "on");
-	TW_BIND(get_physics_tick);
-	TW_BIND(set_debug_log, "on");
-	TW_BIND(get_debug_log);
+	TW_BIND_STORED_AS("on", physics_tick);
+	TW_BIND_STORED_AS("on", debug_log);
 	TW_BIND_STORED(states);
-	TW_BIND(set_initial_state, "state");
-	TW_BIND(get_initial_state);
+	TW_BIND_STORED_AS("state", initial_state);
 	TW_BIND_STORED(variables);
-	TW_BIND(set_handed_values, "values");
-	TW_BIND(get_handed_values);
-	TW_BIND(set_starting_values, "values");
-	TW_BIND(get_starting_values);
-	TW_BIND(set_target, "target");
-	TW_BIND(get_target);
-	TW_BIND(set_values, "table");
-	TW_BIND(get_values);
+	TW_BIND_STORED_AS("values", handed_values, PROPERTY_HINT_DICTIONARY_TYPE, "StringName;Variant", unseen);
+	TW_BIND_STORED_AS(
+			"values", starting_values, PROPERTY_HINT_DICTIONARY_TYPE, "StringName;Variant", PROPERTY_USAGE_STORAGE);
+	TW_BIND_STORED(target, PROPERTY_HINT_NONE, "", unseen, "Node");
+	TW_BIND_STORED_AS("table", values, PROPERTY_HINT_DICTIONARY_TYPE, "StringName;Variant", unseen);
 	ClassDB::bind_method(D_METHOD("_get_system_connections"), &TWMachine::get_system_connections);
 	ClassDB::bind_method(D_METHOD("_get_limits"), &TWMachine::get_limits);
 	ClassDB::bind_method(D_METHOD("_get_limited_by"), &TWMachine::get_limited_by);
@@ -507,20 +501,6 @@ void TWMachine::_bind_methods() {
 
 	BIND_CONSTANT(LOOP_INCREMENT_LIMIT);
 
-	constexpr uint32_t unseen = PROPERTY_USAGE_NONE;
-	ADD_PROPERTY(one_of<TWMachineTemplate>("template"), "set_template", "get_template");
-	TW_ADD_STORED(Variant::NODE_PATH, target_path);
-	TW_ADD_STORED(Variant::BOOL, autostart);
-	TW_ADD_STORED(Variant::BOOL, physics_tick);
-	TW_ADD_STORED(Variant::BOOL, debug_log);
-	ADD_PROPERTY(list_of<TWMachineState>("states"), "set_states", "get_states");
-	ADD_PROPERTY(one_of<TWMachineState>("initial_state"), "set_initial_state", "get_initial_state");
-	ADD_PROPERTY(list_of<TWMachineVariable>("variables"), "set_variables", "get_variables");
-	TW_ADD_STORED(Variant::DICTIONARY, handed_values, PROPERTY_HINT_DICTIONARY_TYPE, "StringName;Variant", unseen);
-	TW_ADD_STORED(Variant::DICTIONARY, starting_values, PROPERTY_HINT_DICTIONARY_TYPE, "StringName;Variant",
-			PROPERTY_USAGE_STORAGE);
-	TW_ADD_STORED(Variant::OBJECT, target, PROPERTY_HINT_NONE, "", unseen, "Node");
-	TW_ADD_STORED(Variant::DICTIONARY, values, PROPERTY_HINT_DICTIONARY_TYPE, "StringName;Variant", unseen);
 	ADD_PROPERTY(PropertyInfo(Variant::ARRAY, "_system_connections", PROPERTY_HINT_ARRAY_TYPE, "Array", unseen), "",
 			"_get_system_connections");
 	ADD_PROPERTY(

@@ -165,6 +165,11 @@ void godot::change_stats(TWMachineBase *machine, const Array &stats, const std::
 }
 
 void godot::run_out_later(TWMachineBase *machine, const StringName &stat, const String &source, double seconds) {
+	ERR_FAIL_NULL(machine);
+	if (!machine->is_inside_tree()) {
+		forget_time(machine, stat, source);
+	}
+	ERR_FAIL_COND(!machine->is_inside_tree());
 	const uint64_t owner = owner_of(machine, stat);
 	Boosts earlier = taken_out(owner, by(machine, stat, source));
 	Boost boost = { stat, source, machine->id() };
@@ -185,6 +190,7 @@ void godot::run_out_later(TWMachineBase *machine, const StringName &stat, const 
 }
 
 void godot::forget_time(TWMachineBase *machine, const StringName &stat, const String &source) {
+	ERR_FAIL_NULL(machine);
 	const uint64_t owner = owner_of(machine, stat);
 	for (const Boost &boost : taken_out(owner, by(machine, stat, source))) {
 		if (boost.machine != machine->id()) {
@@ -194,6 +200,7 @@ void godot::forget_time(TWMachineBase *machine, const StringName &stat, const St
 }
 
 void godot::forget_times(TWMachineBase *machine) {
+	ERR_FAIL_NULL(machine);
 	taken_out(machine->id(), [](const Boost &) { return true; });
 	taken_out(0, [&](const Boost &boost) { return boost.machine == machine->id(); });
 	// Whoever puts saved values in their place doesn't know of these.
@@ -202,6 +209,7 @@ void godot::forget_times(TWMachineBase *machine) {
 
 TypedArray<Array> godot::running_out(TWMachineBase *machine) {
 	TypedArray<Array> running;
+	ERR_FAIL_NULL_V(machine, running);
 	for (const uint64_t owner : { machine->id(), uint64_t(0) }) {
 		each_boost(owner, [&](const Boost &boost) {
 			const SceneTreeTimer *timer = timer_of(boost);

@@ -10,16 +10,11 @@
 
 using namespace godot;
 
-class TWDropLootAction : public TWMachineAction {
+class TWDropLootAction : public RandomItemAction {
 	TW_KIND(TWDropLootAction, TWMachineAction,
 			"Make loot fall on the floor, as a beaten enemy, a broken pot or an opened chest does: now and then an item from a list, a handful of gold, and everything it carries. The player picks it up by walking over it.")
 
-	Array items = as_item_list();
 	double item_chance = 50;
-	double common_chance = 60;
-	double uncommon_chance = 25;
-	double rare_chance = 12;
-	double legendary_chance = 3;
 	bool drops_what_it_carries = true;
 	double varies_by = 20;
 	int64_t gold_least = 0;
@@ -28,8 +23,6 @@ class TWDropLootAction : public TWMachineAction {
 	Ref<AudioStream> item_sound;
 	Ref<AudioStream> gold_sound;
 	StringName dropped_event;
-
-	void keep_items_typed() { items = as_item_list(items); }
 
 	String summary_default() const override {
 		PackedStringArray parts;

@@ -30,26 +30,6 @@ class TWModifyStatAction : public TWMachineAction {
 				: vformat("%s %s %s%s%s", stat, amount < 0 ? "-" : "+", number(Math::abs(amount)), by, time);
 	}
 
-	// For scripts.
-	static void run_out_later(TWMachineBase *p_machine, const StringName &stat, const String &named, double seconds) {
-		ERR_FAIL_NULL(p_machine);
-		SceneTree *tree = p_machine->is_inside_tree() ? p_machine->get_tree() : nullptr;
-		if (!tree) {
-			godot::forget_time(p_machine, stat, named);
-		}
-		ERR_FAIL_NULL(tree);
-		godot::run_out_later(p_machine, stat, named, seconds);
-	}
-	static void forget_time(TWMachineBase *p_machine, const StringName &stat, const String &named);
-	static void forget_timers(TWMachineBase *p_machine) {
-		ERR_FAIL_NULL(p_machine);
-		forget_times(p_machine);
-	}
-	static TypedArray<Array> running_out(TWMachineBase *p_machine) {
-		ERR_FAIL_NULL_V(p_machine, TypedArray<Array>());
-		return godot::running_out(p_machine);
-	}
-
 	TW_WARNING(_warn, TWMachineBase *m, int32_t index, int32_t which) {
 		static constexpr Warning warnings[] = {
 			"Modify Stat on {machine} has no stat picked, so nothing was changed. Pick the number variable to change beside Variable Name.",
@@ -58,11 +38,6 @@ class TWModifyStatAction : public TWMachineAction {
 		report_warning(warnings, which, m, index);
 	}
 };
-
-void TWModifyStatAction::forget_time(TWMachineBase *p_machine, const StringName &stat, const String &named) {
-	ERR_FAIL_NULL(p_machine);
-	godot::forget_time(p_machine, stat, named);
-}
 
 static void modify_stat(Work<TWModifyStatAction> &work) {
 	using Action = TWModifyStatAction;
@@ -87,9 +62,9 @@ static void modify_stat(Work<TWModifyStatAction> &work) {
 	change_stats(work.machine, Array::make(stat), [&] {
 		// The time first: whoever watches the stat may change it again, and then has the last word on both.
 		if (work->for_seconds > 0) {
-			Action::run_out_later(work.machine, stat, source, work->for_seconds);
+			run_out_later(work.machine, stat, source, work->for_seconds);
 		} else {
-			Action::forget_time(work.machine, stat, source);
+			forget_time(work.machine, stat, source);
 		}
 		if (change == Action::ADD || change == Action::MULTIPLY) {
 			addon::stats.call(change == Action::ADD ? TW_NAME("add") : TW_NAME("multiply"), work.machine, stat, source,
@@ -113,8 +88,8 @@ TW_DESCRIBE(TWModifyStatAction) {
 			.seconds()
 			.hidden_for<&self_type::change, REMOVE>();
 
-	TW_METHOD(forget_time, "m", "stat", "named");
-	TW_METHOD(run_out_later, "m", "stat", "named", "seconds");
-	TW_METHOD(running_out, "m");
-	TW_METHOD(forget_timers, "m");
+	kind.method<&forget_time>("forget_time", "m", "stat", "named");
+	kind.method<&run_out_later>("run_out_later", "m", "stat", "named", "seconds");
+	kind.method<&running_out>("running_out", "m");
+	kind.method<&forget_times>("forget_timers", "m");
 }

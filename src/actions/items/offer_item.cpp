@@ -2,20 +2,13 @@
 
 using namespace godot;
 
-class TWOfferItemAction : public TWMachineAction {
+class TWOfferItemAction : public RandomItemAction {
 	TW_KIND(TWOfferItemAction, TWMachineAction,
 			"Choose an item to show without using it up: a pedestal the player may walk away from, or a shop shelf. Only Give Item uses it up, so what was left standing can come round again. Where every pedestal should show something new, use Pick Item.")
 
-	Array items = as_item_list();
-	double common_chance = 60;
-	double uncommon_chance = 25;
-	double rare_chance = 12;
-	double legendary_chance = 3;
 	bool not_taken_this_run = true;
 	StringName store_in = "item";
 	StringName none_left_event;
-
-	void keep_items_typed() { items = as_item_list(items); }
 
 	String summary_default() const override {
 		return vformat("%s = an item offered from %d%s", name_or(store_in), items.size(),

@@ -2,20 +2,13 @@
 
 using namespace godot;
 
-class TWPickItemAction : public TWMachineAction {
+class TWPickItemAction : public RandomItemAction {
 	TW_KIND(TWPickItemAction, TWMachineAction,
 			"Choose an item at random for a pedestal, a chest or a shop shelf. Rarer items come up less often. The item goes into a variable, for Give Item to give and Set Text to name.")
 
-	Array items = as_item_list();
-	double common_chance = 60;
-	double uncommon_chance = 25;
-	double rare_chance = 12;
-	double legendary_chance = 3;
 	bool not_seen_this_run = true;
 	StringName store_in = "item";
 	StringName none_left_event;
-
-	void keep_items_typed() { items = as_item_list(items); }
 
 	String summary_default() const override {
 		return vformat(

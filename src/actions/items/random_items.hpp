@@ -9,6 +9,17 @@ namespace godot {
 // The same items in a list that takes nothing else, which is the very list when it is one already.
 Array as_item_list(const Array &items = Array());
 
+class RandomItemAction : public TWMachineAction {
+public:
+	Array items = as_item_list();
+	double common_chance = 60;
+	double uncommon_chance = 25;
+	double rare_chance = 12;
+	double legendary_chance = 3;
+
+	void keep_items_typed() { items = as_item_list(items); }
+};
+
 template <typename T>
 void declare_items(Kind<T> &kind, const char *help) {
 	kind.template setting<&T::items, &T::keep_items_typed>("items", help)

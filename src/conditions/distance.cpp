@@ -60,7 +60,7 @@ TW_DESCRIBE(TWDistanceCondition) {
 	TW_SETTING(to_node_path, "Node to measure to. Empty uses the nearest member of the group below.");
 	TW_SETTING(group,
 			"What to measure to when no node is given. It measures to the nearest of what is picked here, such as the player.");
-	TW_SETTING(distance, "How close counts, in metres in a 3D game or pixels in a 2D one.").amount().metres();
+	TW_SETTING(distance, "How close counts, in metres in a 3D game or pixels in a 2D one.").metres();
 	TW_SETTING(ignore_height,
 			"Measure along the ground in a 3D game, so a floor above does not count as far away. A 2D game ignores this.");
 	TW_SETTING(store_in,

@@ -43,12 +43,10 @@ TW_DESCRIBE(TWInRangeCondition) {
 	TW_SETTING(target_variable, "Ask about whatever is in this variable instead of what the Perception node found.");
 	TW_SETTING(closer_than,
 			"True when it is at least this close, in metres in a 3D game or pixels in a 2D one. Zero means no near limit.")
-			.amount()
 			.metres();
 	TW_SETTING(closer_than_variable, "Read the near limit from this variable instead.");
 	TW_SETTING(but_further_than,
 			"Also require it to be at least this far away, for a band between two distances, such as \"close, but not on top of me\". Zero means no far limit.")
-			.amount()
 			.metres();
 	TW_SETTING(store_distance_in, "Store how far away it actually is.");
 }

@@ -187,7 +187,9 @@ public:
 	}
 
 	// A length or a speed: in 2D it is as many pixels as there are in its metres.
-	Setting &metres() { return in_2d("px"); }
+	Setting &metres() { return amount().in_2d("px"); }
+	// A place or a way, for a setting that takes any type: in 2D it has two numbers.
+	Setting &vector(const Vector2 &p_in_2d = Vector2()) { return declared(Variant::VECTOR3).in_2d(p_in_2d); }
 	Setting &in_2d(const Variant &p_value) {
 		record.in_2d = p_value;
 		return *this;

@@ -98,9 +98,7 @@ TW_DESCRIBE(TWAlertAlliesAction) {
 
 	TW_SETTING(body_path, "The character raising the alarm. Leave empty for Self, the node this Machine works on.");
 	TW_SETTING(ally_group, "Its friends, who hear the alarm. Pick them in the scene, such as every copy of the guard.");
-	TW_SETTING(within, "Only tell friends this close. Zero tells every one of them, wherever they are.")
-			.amount()
-			.metres();
+	TW_SETTING(within, "Only tell friends this close. Zero tells every one of them, wherever they are.").metres();
 	TW_SETTING(within_variable, "Read the distance from this variable instead.");
 	TW_SETTING(
 			target_variable, "Tell them about whatever is in this variable instead of what the Perception node found.");

@@ -75,9 +75,7 @@ TW_DESCRIBE(TWChaseAction) {
 	declare_target(kind,
 			"Chase whatever is in this variable instead of what the Perception node found. Leave it empty to use the senses.");
 	declare_speed(kind, "How fast it goes, in metres per second in 3D or pixels per second in 2D.");
-	TW_SETTING(stop_within, "Stop this far short of it, so it does not push into what it is chasing.")
-			.amount()
-			.metres();
+	TW_SETTING(stop_within, "Stop this far short of it, so it does not push into what it is chasing.").metres();
 	TW_SETTING(reached_event, "Event sent when it gets that close. Empty sends nothing.");
 	TW_SETTING(finish_on_arrival,
 			"Finish once it has arrived, so a transition on FINISHED carries on. Off keeps chasing until the state is left. Losing what it chases never finishes it, and it stands and waits.");

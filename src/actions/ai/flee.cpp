@@ -71,10 +71,9 @@ TW_DESCRIBE(TWFleeAction) {
 	TW_SETTING(body_path, "The character running away. Leave empty for Self, the node this Machine works on.");
 	declare_target(kind, "Run from whatever is in this variable instead of what the Perception node found.");
 	declare_speed(kind, "How fast it runs.");
-	TW_SETTING(safe_distance, "How far away counts as safe. Once it is this far, it stops.").amount().metres();
+	TW_SETTING(safe_distance, "How far away counts as safe. Once it is this far, it stops.").metres();
 	TW_SETTING(look_ahead,
 			"How far ahead it aims each time it looks, in front of it and away from what it is running from.")
-			.amount()
 			.metres();
 	TW_SETTING(safe_event,
 			"Event sent once it is safely away, or once what it was running from is forgotten. Sent once each time it becomes safe. Empty sends nothing.");

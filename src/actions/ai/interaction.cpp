@@ -207,7 +207,6 @@ TW_DESCRIBE(TWInteractionAction) {
 	TW_SETTING(usable_group, "What can be used. Pick them in the scene, such as the chests, levers and doors.");
 	TW_SETTING(reach,
 			"How near something must be to be used, from the middle of the player to its middle, in metres in 3D and pixels in 2D.")
-			.amount()
 			.metres();
 	TW_SETTING(input_action, "The key or button that uses it.");
 	TW_SETTING(used_event,

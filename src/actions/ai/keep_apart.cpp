@@ -93,11 +93,10 @@ TW_DESCRIBE(TWKeepApartAction) {
 			"What it keeps out of the way of. Pick it in the scene, usually every copy of the enemy. They do not need a machine each.");
 	TW_SETTING(personal_space,
 			"How close is too close, in metres in 3D or pixels in 2D. Roughly two of them side by side.")
-			.amount()
 			.metres();
 	TW_SETTING(push,
 			"How hard it pushes away. Keep it below the speed it walks at, or the push wins and nobody gets anywhere.")
-			.range("0,10,0.01,or_greater,hide_slider")
-			.metres();
+			.metres()
+			.range("0,10,0.01,or_greater,hide_slider");
 	TW_SETTING(falls, falls_help);
 }

@@ -63,14 +63,11 @@ TW_DESCRIBE(TWKeepDistanceAction) {
 	TW_SETTING(body_path, "The character. Leave empty for Self, the node this Machine works on.");
 	declare_target(kind, "Keep away from whatever is in this variable instead of what the Perception node found.");
 	TW_SETTING(no_closer_than, "Any closer than this and it backs off. Measured along the floor, as it walks.")
-			.amount()
 			.metres();
 	TW_SETTING(no_further_than, "Any further than this and it closes in. Between the two it stands its ground.")
-			.amount()
 			.metres();
 	TW_SETTING(spread,
 			"Vary the distance a little from one character to the next, so a group does not all stand on the same ring and shove each other. Each one picks its own amount within this when the state is entered. Zero puts them all at the same distance.")
-			.amount()
 			.metres();
 	declare_speed(kind, "How fast it moves either way.");
 	TW_SETTING(settled_event, "Event sent the first time it settles into the gap, often the cue to attack.");

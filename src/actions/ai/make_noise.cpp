@@ -128,12 +128,10 @@ TW_DESCRIBE(TWMakeNoiseAction) {
 	TW_SETTING(at_node_path, "The node the noise comes from. Leave empty for Self, the node this Machine works on.")
 			.shown_for<&self_type::at, A_NODE>();
 	TW_SETTING(place, "Where the noise is, in the world. Two numbers in a 2D game, three in a 3D one.")
-			.declared(Variant::VECTOR3)
-			.in_2d(Vector2())
+			.vector()
 			.shown_for<&self_type::at, A_PLACE>();
 	TW_SETTING(max_distance,
 			"How far the noise carries. Every character with a Perception node this close, and within its own Hearing Range, hears it. In metres in 3D and pixels in 2D, the way an AudioStreamPlayer's own Max Distance is measured.")
-			.amount()
 			.metres();
 	TW_SETTING(only_group,
 			"Only these hear it. Pick them in the scene, such as every copy of the guard. Empty lets every character with a Perception node hear it.");

@@ -238,7 +238,7 @@ TW_DESCRIBE(TWPatrolAction) {
 			"Read the route's group from this String variable instead, so guards sharing one template each walk their own route, set under their Machine's Starting Values.");
 	TW_SETTING(order, "What to do at the end of the list.");
 	declare_speed(kind, "How fast it walks.");
-	TW_SETTING(arrive_within, "How close to a marker counts as having reached it.").amount().metres();
+	TW_SETTING(arrive_within, "How close to a marker counts as having reached it.").metres();
 	TW_SETTING(wait_at_each, "Seconds to wait at each marker before moving on.").seconds();
 	TW_SETTING(progress_variable,
 			"The variable that remembers which marker it is heading for, so it picks up where it left off after chasing somebody.");

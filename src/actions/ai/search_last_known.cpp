@@ -136,7 +136,7 @@ TW_DESCRIBE(TWSearchLastKnownAction) {
 
 	TW_SETTING(body_path, "The character doing the searching. Leave empty for Self, the node this Machine works on.");
 	declare_speed(kind, "How fast it searches, usually slower than a chase.");
-	TW_SETTING(arrive_within, "How close to the remembered place counts as having got there.").amount().metres();
+	TW_SETTING(arrive_within, "How close to the remembered place counts as having got there.").metres();
 	TW_SETTING(look_around_for,
 			"Seconds to stand and look around after arriving, turning one way and the other, before giving up. Hardly moving for a second, because somebody is standing on the spot or something is in the way, counts as arriving.")
 			.seconds();

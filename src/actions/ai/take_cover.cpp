@@ -145,18 +145,17 @@ TW_DESCRIBE(TWTakeCoverAction) {
 	declare_target(kind, "Hide from whatever is in this variable instead of what the Perception node found.");
 	TW_SETTING(cover_group,
 			"The places it can hide behind. Pick them in the scene, such as Everything under CoverPoints.");
-	TW_SETTING(within, "Only consider cover this close. Zero considers all of it, however far.").amount().metres();
+	TW_SETTING(within, "Only consider cover this close. Zero considers all of it, however far.").metres();
 	TW_SETTING(must_be_out_of_sight,
 			"Only count a place as cover when the thing it is hiding from really cannot see it from there. Turn it off to use the markers as they are. That is quicker, and you decide by hand what counts.");
 	TW_SETTING(blocked_by,
 			"Which layers count as something to hide behind. World is walls, ground and anything you add yourself.")
 			.hint(PROPERTY_HINT_LAYERS_3D_PHYSICS);
 	TW_SETTING(eye_height, "How far above the ground to check from, so cover is judged at eye level. 3D only.")
-			.amount()
 			.metres()
 			.only_in_3d();
 	declare_speed(kind, "How fast it moves to cover.");
-	TW_SETTING(arrive_within, "How close to the marker counts as being there.").amount().metres();
+	TW_SETTING(arrive_within, "How close to the marker counts as being there.").metres();
 	TW_SETTING(store_cover_in, "Store the marker it chose, so the rest of the template can use it.");
 	TW_SETTING(in_cover_event, "Event sent once it is behind cover.");
 	TW_SETTING(no_cover_event,

@@ -211,9 +211,9 @@ TW_DESCRIBE(TWWanderAction) {
 	TW_SETTING(body_path, "The character wandering. Leave empty for Self, the node this Machine works on.");
 	TW_SETTING(home_path,
 			"Stay near where this node is as the state starts. Moving it afterwards does not move the wandering. Empty wanders around wherever it happened to be when the state was entered.");
-	TW_SETTING(radius, "How far from home it may stray.").amount().metres();
+	TW_SETTING(radius, "How far from home it may stray.").metres();
 	declare_speed(kind, "How fast it ambles.");
-	TW_SETTING(arrive_within, "How close counts as having arrived.").amount().metres();
+	TW_SETTING(arrive_within, "How close counts as having arrived.").metres();
 	TW_SETTING(pause_for, "Seconds to stand still between strolls.").seconds();
 	TW_SETTING(random_extra_pause,
 			"Up to this many extra seconds of standing still, picked at random, so several of them do not move in step.")

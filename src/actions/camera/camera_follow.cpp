@@ -180,8 +180,7 @@ TW_DESCRIBE(TWCameraFollowAction) {
 			"Follow the node held in this variable instead, so a machine can change who the camera watches.");
 	TW_SETTING(
 			offset, "Where the camera sits relative to what it follows. Two numbers in a 2D game, three in a 3D one.")
-			.declared(Variant::VECTOR3)
-			.in_2d(Vector2());
+			.vector();
 	TW_SETTING(smoothing,
 			"How quickly it catches up, as a share of the gap closed each second. 0 sticks to the target exactly.")
 			.range("0,30,0.01,or_greater,hide_slider");

@@ -138,7 +138,7 @@ TW_DESCRIBE(TWCameraShakeAction) {
 	kind.exit<stop>();
 
 	TW_SETTING(camera_path, "The camera to shake. Leave empty for the camera showing the game now.");
-	TW_SETTING(strength, "How far it moves at the worst, in pixels in 2D or metres in 3D.").amount().metres();
+	TW_SETTING(strength, "How far it moves at the worst, in pixels in 2D or metres in 3D.").metres();
 	TW_SETTING(strength_variable, "Read the strength from this variable, so a bigger hit shakes harder.");
 	TW_SETTING(seconds, "Seconds the shake lasts. It fades out over that time.").seconds();
 	TW_SETTING(scale_by_setting,

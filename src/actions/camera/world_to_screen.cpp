@@ -95,8 +95,7 @@ TW_DESCRIBE(TWWorldToScreenAction) {
 	TW_SETTING(node_path, "For A Node, the node to find. Leave empty for Self, the node this Machine works on.")
 			.shown_for<&self_type::where, A_NODE>();
 	TW_SETTING(place, "For A Place, the place in the world, two numbers in a 2D game, three in a 3D one.")
-			.declared(Variant::VECTOR3)
-			.in_2d(Vector2())
+			.vector()
 			.shown_for<&self_type::where, A_PLACE>();
 	TW_SETTING(store_in, "The variable the point on the screen goes into, in pixels from the top left.");
 	TW_SETTING(store_in_front_in,

@@ -335,7 +335,7 @@ TW_DESCRIBE(TWAttackAction) {
 			"The group whose members it hurts. Empty hurts anything with a Hurt Box but the character itself.");
 	TW_SETTING(unarmed_damage, "The damage of a punch. The strength is added to it too.")
 			.range("0,1000,0.1,or_greater,hide_slider");
-	TW_SETTING(unarmed_reach, "How far a punch reaches: metres in 3D, pixels in 2D.").amount().metres();
+	TW_SETTING(unarmed_reach, "How far a punch reaches: metres in 3D, pixels in 2D.").metres();
 	TW_SETTING(hit_event, "The event sent when the swing lands, carrying what it hit. Empty sends none.");
 	TW_SETTING(show_weapon, "In 2D, show the weapon's picture sweeping across in front of the character.");
 	TW_SETTING(aim_at_variable,

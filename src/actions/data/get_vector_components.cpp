@@ -57,9 +57,7 @@ TW_DESCRIBE(TWGetVectorComponentsAction) {
 	kind.script("get_vector_parts");
 	kind.does<take_apart>();
 
-	TW_SETTING(vector, "The Vector to take apart: two numbers in a 2D game, three in a 3D one.")
-			.declared(Variant::VECTOR3)
-			.in_2d(Vector2());
+	TW_SETTING(vector, "The Vector to take apart: two numbers in a 2D game, three in a 3D one.").vector();
 	TW_SETTING(from_node, "Take apart where this node stands instead. Empty uses Vector.");
 	TW_SETTING(store_x_in, "The float variable X goes into. Empty keeps nothing.");
 	TW_SETTING(store_y_in, "The float variable Y goes into, which is up in 3D and down in 2D. Empty keeps nothing.");

@@ -132,17 +132,13 @@ TW_DESCRIBE(TWRandomVectorAction) {
 	TW_SETTING(length, "How long the direction is: 1 for a bare direction, or a speed.")
 			.amount()
 			.shown_for<by, DIRECTION>();
-	TW_SETTING(center, "The middle of the box or circle.")
-			.declared(Variant::VECTOR3)
-			.in_2d(Vector2())
-			.shown_for<by, IN_BOX, IN_CIRCLE>();
+	TW_SETTING(center, "The middle of the box or circle.").vector().shown_for<by, IN_BOX, IN_CIRCLE>();
 	TW_SETTING(center_node, "Around this node instead. It wins over Center, and empty uses Center.")
 			.shown_for<by, IN_BOX, IN_CIRCLE>();
 	TW_SETTING(size, "How big the box is from side to side. 0 up and down keeps a 3D place on the ground.")
-			.declared(Variant::VECTOR3)
-			.in_2d(Vector2(320, 320))
+			.vector(Vector2(320, 320))
 			.shown_for<by, IN_BOX>();
-	TW_SETTING(radius, "How far from Center the place can be, at most.").amount().metres().shown_for<by, IN_CIRCLE>();
+	TW_SETTING(radius, "How far from Center the place can be, at most.").metres().shown_for<by, IN_CIRCLE>();
 	TW_SETTING(on_ground,
 			"Keep the direction or the circle flat on the ground. Off, a direction can point up and down, and a place lies anywhere in a ball.")
 			.shown_when([](const self_type &random) { return random.shape != IN_BOX && !shown_on_2d(&random); });

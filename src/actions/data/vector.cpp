@@ -229,9 +229,9 @@ TW_DESCRIBE(TWVectorAction) {
 	const auto takes_two = [](const TWVectorAction &vector) { return vector.takes_two(); };
 	const auto uses_amount = [](const TWVectorAction &vector) { return vector.uses_amount(); };
 	TW_SETTING(operation, "What to do with them. Angles are in degrees.");
-	TW_SETTING(first, "The first Vector.").declared(Variant::VECTOR3).in_2d(Vector2());
+	TW_SETTING(first, "The first Vector.").vector();
 	TW_SETTING(first_variable, "Read the first Vector from this variable instead.");
-	TW_SETTING(second, "The second Vector.").declared(Variant::VECTOR3).in_2d(Vector2()).shown_when(takes_two);
+	TW_SETTING(second, "The second Vector.").vector().shown_when(takes_two);
 	TW_SETTING(second_variable, "Read the second Vector from this variable instead.").shown_when(takes_two);
 	TW_SETTING(first_node, "Take where this node stands as the first Vector. It wins over First.");
 	TW_SETTING(second_node, "Take where this node stands as the second Vector. It wins over Second.")

@@ -186,18 +186,15 @@ TW_DESCRIBE(TWDrawDebugAction) {
 			.shown_for<&self_type::shape, LINE>();
 	TW_SETTING(to_point,
 			"The place the line goes to, when To is empty. Press Var to use one kept in a variable, such as where the mouse is.")
-			.declared(Variant::VECTOR3)
-			.in_2d(Vector2())
+			.vector()
 			.shown_when([](const TWDrawDebugAction &look) { return look.shape == LINE && look.to_path.is_empty(); });
 	TW_SETTING(target_position,
 			"Where the ray ends, measured from the node and turning with it, the same as a RayCast's Target Position.")
-			.declared(Variant::VECTOR3)
-			.in_2d(Vector2(0, 50))
+			.vector(Vector2(0, 50))
 			.shown_for<&self_type::shape, RAY>();
 	TW_SETTING(radius, "How far the circle reaches from the node.").amount().shown_for<&self_type::shape, CIRCLE>();
 	TW_SETTING(size, "How wide, high and deep the box is, with the node in its middle.")
-			.declared(Variant::VECTOR3)
-			.in_2d(Vector2(64, 64))
+			.vector(Vector2(64, 64))
 			.shown_for<&self_type::shape, BOX>();
 	TW_SETTING(color, "The colour it is drawn in.");
 	TW_SETTING(duration,

@@ -123,11 +123,9 @@ TW_DESCRIBE(TWGetNavigationPointAction) {
 	TW_SETTING(pick, "Any place within the distance below, or the one nearest to Near.");
 	TW_SETTING(from_path,
 			"The 2D or 3D node whose world the place is in. Leave empty for Self, the node this Machine works on.");
-	TW_SETTING(within, "How far from Near a random place may be, in metres in 3D or pixels in 2D.").amount().metres();
+	TW_SETTING(within, "How far from Near a random place may be, in metres in 3D or pixels in 2D.").metres();
 	TW_SETTING(within_variable, "Read the distance from this variable instead.");
-	TW_SETTING(near, "The point to look around. Left at zero it is where the node under From stands.")
-			.declared(Variant::VECTOR3)
-			.in_2d(Vector2());
+	TW_SETTING(near, "The point to look around. Left at zero it is where the node under From stands.").vector();
 	TW_SETTING(near_variable, "Read the point from this variable instead.");
 	TW_SETTING(store_in, "The variable the place goes into.");
 	TW_SETTING(

@@ -163,13 +163,11 @@ TW_DESCRIBE(TWNavigateToAction) {
 
 	TW_SETTING(body_path, "The body that walks. Leave empty for Self, the node this Machine works on.");
 	TW_SETTING(agent_path, "The navigation agent that finds the way. Leave empty for the one under the body.");
-	TW_SETTING(to, "The place to go to, with two numbers in a 2D game and three in a 3D one.")
-			.declared(Variant::VECTOR3)
-			.in_2d(Vector2());
+	TW_SETTING(to, "The place to go to, with two numbers in a 2D game and three in a 3D one.").vector();
 	TW_SETTING(to_variable, "Read the place from this variable instead.");
 	TW_SETTING(to_node_path, "Go to this node, wherever it moves. It wins over the place above.");
 	TW_SETTING(to_node_variable, "Go to the node held in this variable instead.");
-	TW_SETTING(speed, "How far it walks in a second, in metres in 3D or pixels in 2D.").amount().metres();
+	TW_SETTING(speed, "How far it walks in a second, in metres in 3D or pixels in 2D.").metres();
 	TW_SETTING(speed_variable, "Read the speed from this variable instead.");
 	TW_SETTING(turn_to_face, "Turn it to face the way it walks.");
 	TW_SETTING(turn_speed, "How quickly it turns. Higher is snappier.").range("0,30,0.1,or_greater,hide_slider");

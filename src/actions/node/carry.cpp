@@ -317,8 +317,7 @@ TW_DESCRIBE(TWCarryAction) {
 			.shown_for<&self_type::change, PICK_UP>();
 	kind.setting<&self_type::throw_speed>("throw",
 				"How hard it is thrown, for Throw, in the directions the carrier faces. In 3D, forward is minus Z and up is Y, in metres a second. In 2D, forward is X and down is Y, in pixels a second.")
-			.declared(Variant::VECTOR3)
-			.in_2d(Vector2(200, -120))
+			.vector(Vector2(200, -120))
 			.shown_for<&self_type::change, THROW>();
 
 	TW_METHOD(_warn_carry, "m", "index", "which", "thing", DEFVAL(Variant()));

@@ -171,9 +171,7 @@ TW_DESCRIBE(TWDuplicateAction) {
 	kind.enter<copy_node>();
 
 	TW_SETTING(node_path, "The node to copy. Leave empty for Self, the node this Machine works on.");
-	TW_SETTING(offset, "How far from the original the copy appears. A 2D copy uses X and Y.")
-			.declared(Variant::VECTOR3)
-			.in_2d(Vector2());
+	TW_SETTING(offset, "How far from the original the copy appears. A 2D copy uses X and Y.").vector();
 	TW_SETTING(store_in, "The variable the copy goes into, so later actions can use it. Empty stores nothing.");
 
 	TW_METHOD(_warn_duplicate, "m", "index", "which", "original", "most", DEFVAL(Variant()), DEFVAL(0));

@@ -242,13 +242,11 @@ TW_DESCRIBE(TWInstantiateAction) {
 			.amount()
 			.shown_for<&self_type::at, ONE_OF_THE_NODES_UNDER, SOMEWHERE_INSIDE>();
 	TW_SETTING(place, "The place it appears at, for A Place. It is two numbers in a 2D game and three in a 3D one.")
-			.declared(Variant::VECTOR3)
-			.in_2d(Vector2())
+			.vector()
 			.shown_for<&self_type::at, A_PLACE>();
 	TW_SETTING(offset,
 			"How far from there it appears, in the directions that node faces, so a bullet a little in front of a gun stays in front however the gun turns. A 2D scene uses X and Y.")
-			.declared(Variant::VECTOR3)
-			.in_2d(Vector2())
+			.vector()
 			.hidden_for<&self_type::at, WHERE_THE_SCENE_SAYS>();
 	TW_SETTING(stand_on,
 			"Stand it on a surface by turning it so its up points this way, for a mark on a wall or sparks off it. Raycast's Store Normal In gives the way a surface faces. Press Var to use it. Zero keeps the turn it had. 3D only.")

@@ -175,8 +175,7 @@ TW_DESCRIBE(TWApplyForceAction) {
 			"Force pushes a little every frame it runs. Give it Run Mode Every Frame for a steady push. On Once it is one physics step of pushing, barely a nudge. Impulse pushes in one go, and Torque turns the body.");
 	TW_SETTING(force,
 			"Direction and strength, in global space unless Local Space is on. It is a Vector2 in a 2D game and a Vector3 in a 3D one. For Torque in 3D, the three numbers are the turn about each axis.")
-			.declared(Variant::VECTOR3)
-			.in_2d(Vector2(0, -160))
+			.vector(Vector2(0, -160))
 			.shown_when(goes_by_force);
 	TW_SETTING(spin,
 			"The torque on a 2D body, for Kind Torque. Above zero turns it clockwise, and below zero the other way. A 2D thing turns only one way, so it is one number.")

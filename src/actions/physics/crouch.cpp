@@ -199,8 +199,8 @@ TW_DESCRIBE(TWCrouchAction) {
 	TW_SETTING(shape_path, "The CollisionShape to shorten. Leave empty for the first one under the body.");
 	TW_SETTING(crouched_height,
 			"How tall it is while crouched, in metres in 3D or pixels in 2D. About half its standing height reads as a crouch, and a third of it reads as a crawl.")
-			.range("0.01,100,0.01,or_greater,hide_slider")
-			.metres();
+			.metres()
+			.range("0.01,100,0.01,or_greater,hide_slider");
 	TW_SETTING(crouched_height_variable, "Read the crouched height from this variable instead.");
 	TW_SETTING(room_above_event,
 			"Event sent when there is room overhead to stand up. It is sent straight away if there is room as it crouches, and again each time room comes back after something was in the way. Leave the crouch on this event to stand up as soon as there is room. Empty sends nothing.");

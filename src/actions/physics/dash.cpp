@@ -249,7 +249,7 @@ TW_DESCRIBE(TWDashAction) {
 			.shown_for<&self_type::way, TOWARD_A_NODE>();
 	TW_SETTING(toward_variable, "Dash at the node held in this variable instead.")
 			.shown_for<&self_type::way, TOWARD_A_NODE>();
-	TW_SETTING(distance, "How far it goes, in metres in 3D or pixels in 2D.").amount().metres();
+	TW_SETTING(distance, "How far it goes, in metres in 3D or pixels in 2D.").metres();
 	TW_SETTING(distance_variable, "Read the distance from this variable instead.");
 	TW_SETTING(seconds, "How long it takes, in seconds. Zero covers the whole distance in one step.").seconds();
 	TW_SETTING(ignores_gravity, "It doesn't fall while it dashes, so it can cross a gap. Off, it goes on falling.");

@@ -327,11 +327,9 @@ TW_DESCRIBE(TWDriveAction) {
 	TW_SETTING(right_input, "Steering right.");
 	TW_SETTING(top_speed,
 			"The fastest it goes forward, in metres per second in 3D or pixels per second in 2D. Reversing tops out at half. A VehicleBody3D is held to it too.")
-			.amount()
 			.metres();
 	TW_SETTING(acceleration,
 			"How quickly it gets up to speed, and slows when nothing is pressed, in speed gained per second. Braking is twice as quick. For a character body. A VehicleBody3D uses Engine Force instead.")
-			.amount()
 			.metres();
 	TW_SETTING(turn_speed,
 			"How quickly it turns at full lock, in degrees per second, for a character body. Standing still it does not turn at all.")

@@ -151,7 +151,7 @@ TW_DESCRIBE(TWJumpAction) {
 	kind.update<go_on>();
 
 	TW_SETTING(body_path, "The character body to push. Leave empty for Self, the node this Machine works on.");
-	TW_SETTING(height, "How high it should reach, in metres in 3D or pixels in 2D.").amount().metres();
+	TW_SETTING(height, "How high it should reach, in metres in 3D or pixels in 2D.").metres();
 	TW_SETTING(height_variable, "Read the height from this variable instead, so a held button can jump higher.");
 	TW_SETTING(only_from_the_floor,
 			"Refuse to jump unless it is standing on something. Turn it off for a double jump, and count the jumps yourself with a variable.");
@@ -168,7 +168,6 @@ TW_DESCRIBE(TWJumpAction) {
 	TW_SETTING(off_walls, "Jump off a wall it is sliding down as well as off the floor, pushed away from the wall.");
 	TW_SETTING(away_from_wall,
 			"How hard a jump off a wall pushes it away from the wall, in metres per second in 3D or pixels per second in 2D.")
-			.amount()
 			.metres()
 			.shown_for<&self_type::off_walls, true>();
 	TW_SETTING(jumped_event, "Event sent when it jumps. Empty sends nothing.");

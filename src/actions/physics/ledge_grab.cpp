@@ -131,13 +131,11 @@ TW_DESCRIBE(TWLedgeGrabAction) {
 	TW_SETTING(body_path, "The character body to pull up. Leave empty for Self, the node this Machine works on.");
 	TW_SETTING(reach_up,
 			"The highest top it can pull itself onto, measured up from where the character is, in metres in 3D or pixels in 2D. Anything above this is out of reach and stays a wall.")
-			.amount()
 			.metres();
 	TW_SETTING(
 			reach_up_variable, "Read the reach from this variable instead, so a stronger character can climb higher.");
 	TW_SETTING(over_the_edge,
 			"How far over the edge it ends up, in metres in 3D or pixels in 2D. Enough for it to stand on the ledge, not teeter on the lip.")
-			.amount()
 			.metres();
 	TW_SETTING(seconds, "How long the pull-up takes, in seconds. Longer reads as an effort, shorter as a vault.")
 			.seconds();

@@ -371,18 +371,15 @@ TW_DESCRIBE(TWMoveCharacterAction) {
 			.shown_when(heads_for_node);
 	TW_SETTING(toward_place,
 			"The place to walk to, when the setting above says Toward A Place. It takes two numbers in a 2D game and three in a 3D one. Press Var to read it from a variable, such as where the mouse was clicked.")
-			.declared(Variant::VECTOR3)
-			.in_2d(Vector2())
+			.vector()
 			.shown_for<&self_type::heading, TOWARD_A_PLACE>();
 	TW_SETTING(stop_within,
 			"Stop this far short of what it is heading for, so it does not push into it. In metres in 3D, pixels in 2D.")
-			.amount()
 			.metres()
 			.shown_when(heads_for_something);
 	TW_SETTING(arrived_event, "Event sent the first time it gets that close. Empty sends nothing.")
 			.shown_when(heads_for_something);
 	TW_SETTING(speed, "How fast it goes at full tilt, in metres per second in 3D or pixels per second in 2D.")
-			.amount()
 			.metres()
 			.shown_when(has_speed);
 	TW_SETTING(speed_variable,

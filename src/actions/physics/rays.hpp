@@ -118,13 +118,12 @@ void declare_ray(Kind<T> &kind, const char *toward_help, const char *distance_he
 	kind.template setting<&T::toward_path>("toward_path", toward_help);
 	kind.template setting<&T::direction>("direction",
 				"The direction, in the world's directions unless Local Space is on. A 2D cast uses X and Y, where Y counts downward on screen, so looking at the ground under a foot is Y of 1 in 2D and Y of -1 in 3D.")
-			.declared(Variant::VECTOR3)
-			.in_2d(Vector2(0, 1))
+			.vector(Vector2(0, 1))
 			.shown_when(goes_by_direction);
 	kind.template setting<&T::local_space>(
 				"local_space", "Treat the direction as the node's own, so forward means its forward.")
 			.shown_when(goes_by_direction);
-	kind.template setting<&T::distance>("distance", distance_help).amount().metres().shown_when(goes_by_direction);
+	kind.template setting<&T::distance>("distance", distance_help).metres().shown_when(goes_by_direction);
 	kind.template setting<&T::spread>("spread",
 				"Aim this many degrees off at random, at most, as a gun that is not perfectly accurate does. Each look picks a new direction inside that cone. 0 looks exactly along the direction. Press Var to read it from a variable, so moving or firing can widen it. A look toward a node is always exact, so this does nothing there.")
 			.hint(PROPERTY_HINT_RANGE, String::utf8("0,180,0.1,suffix:°,hide_slider"))

@@ -65,8 +65,7 @@ TW_DESCRIBE(TWSetVelocityAction) {
 	TW_SETTING(node_path, "The body. Leave empty for Self, the node this Machine works on.");
 	TW_SETTING(velocity,
 			"The speed and direction, in metres per second in 3D or pixels per second in 2D. A 2D body uses X and Y.")
-			.declared(Variant::VECTOR3)
-			.in_2d(Vector2());
+			.vector();
 	TW_SETTING(local_space, "Treat it as the body's own directions, so forward means the body's forward.");
 	TW_SETTING(set_x, "Change the sideways speed.");
 	TW_SETTING(set_y, "Change the up and down speed.");

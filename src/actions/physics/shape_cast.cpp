@@ -218,22 +218,19 @@ TW_DESCRIBE(TWShapeCastAction) {
 			"Where the shape is, or where the sweep starts. Leave empty for Self, the node this Machine works on.");
 	TW_SETTING(shape, "The shape to look with, a circle (a ball in 3D) or a box.");
 	TW_SETTING(radius, "How big the circle is, from its middle to its edge, in metres in 3D or pixels in 2D.")
-			.range("0.01,100,0.01,or_greater,hide_slider")
 			.metres()
+			.range("0.01,100,0.01,or_greater,hide_slider")
 			.shown_for<&self_type::shape, CIRCLE>();
 	TW_SETTING(size,
 			"How big the box is, edge to edge. Give two numbers in a 2D game and three in a 3D one, in metres in 3D or pixels in 2D.")
-			.declared(Variant::VECTOR3)
-			.in_2d(Vector2(32, 32))
+			.vector(Vector2(32, 32))
 			.shown_for<&self_type::shape, BOX>();
 	TW_SETTING(distance,
 			"How far to sweep the shape, in metres in 3D or pixels in 2D. 0 does not sweep it, so it looks only where it is.")
-			.amount()
 			.metres();
 	TW_SETTING(direction,
 			"Which way to sweep it, in the world's directions unless Local Space is on. A 2D sweep uses X and Y, where Y counts downward on screen.")
-			.declared(Variant::VECTOR3)
-			.in_2d(Vector2(0, 1))
+			.vector(Vector2(0, 1))
 			.shown_when(may_sweep);
 	TW_SETTING(local_space,
 			"Treat the direction as the node's own, so forward means its forward, and turn the box with it.")

@@ -108,7 +108,6 @@ TW_DESCRIBE(TWStepUpAction) {
 	TW_SETTING(body_path, "The character body to help up. Leave empty for Self, the node this Machine works on.");
 	TW_SETTING(tallest_step,
 			"The tallest thing it can step up onto, in metres in 3D or pixels in 2D. Anything above this is still a wall. Keep it below what the character can jump, or there is nothing left for jumping to do.")
-			.amount()
 			.metres();
 	TW_SETTING(tallest_step_variable,
 			"Read the tallest step from this variable instead, so a bigger character can take a bigger step.");

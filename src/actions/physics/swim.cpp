@@ -120,12 +120,11 @@ TW_DESCRIBE(TWSwimAction) {
 			"The water it swims in. An Area2D in a 2D game, an Area3D in a 3D one, or a Terrain with a lake or sea.");
 	TW_SETTING(settles_at,
 			"How fast it drifts while no swimming control is held, in metres per second in 3D or pixels per second in 2D. Above zero it sinks, below zero it bobs up to the surface, and zero hangs exactly where it is.")
-			.metres();
+			.in_2d("px");
 	TW_SETTING(up_input, "The control that swims it upward. Empty leaves it with no way up but the drift above.");
 	TW_SETTING(down_input, "The control that swims it downward. Empty leaves it with no way down but the drift above.");
 	TW_SETTING(swim_speed,
 			"How fast it swims up or down while one of those is held, in metres per second in 3D or pixels per second in 2D.")
-			.amount()
 			.metres();
 	TW_SETTING(entered_event, "Event sent the moment it gets into the water, for a splash. Empty sends nothing.");
 	TW_SETTING(left_event,

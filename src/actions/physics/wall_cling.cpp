@@ -107,7 +107,6 @@ TW_DESCRIBE(TWWallClingAction) {
 	TW_SETTING(body_path, "The character body to catch. Leave empty for Self, the node this Machine works on.");
 	TW_SETTING(slide_speed,
 			"How fast it slides down the wall, in metres per second in 3D or pixels per second in 2D. Zero sticks to the wall and does not slide at all.")
-			.amount()
 			.metres();
 	TW_SETTING(
 			slide_speed_variable, "Read the sliding speed from this variable instead, so a better grip can be earned.");

@@ -289,8 +289,8 @@ TW_DESCRIBE(TWProceduralPlacementAction) {
 			.range("0,100,1,or_greater,hide_slider")
 			.shown_for<&self_type::layout, SCATTER>();
 	TW_SETTING(cell_size, "For Grid, how far apart the cells are, in metres in 3D or pixels in 2D.")
-			.range("0.01,100,0.01,or_greater,hide_slider")
 			.metres()
+			.range("0.01,100,0.01,or_greater,hide_slider")
 			.shown_for<&self_type::layout, GRID>();
 	TW_SETTING(jitter,
 			"For Grid, how far each one may be nudged from the middle of its cell, as a share of a cell. 0 keeps neat rows, and 1 lets it go anywhere in its cell.")

@@ -141,7 +141,7 @@ TW_DESCRIBE(TWFollowPathAction) {
 
 	TW_SETTING(node_path, "Node to move. Leave empty for Self, the node this Machine works on.");
 	TW_SETTING(path_path, "The Path2D or Path3D whose line it follows.");
-	TW_SETTING(speed, "How far along the line it goes in a second, in metres in 3D or pixels in 2D.").amount().metres();
+	TW_SETTING(speed, "How far along the line it goes in a second, in metres in 3D or pixels in 2D.").metres();
 	TW_SETTING(going,
 			"What it does at the end. Once stops and finishes, Loop starts again from the beginning, and Ping Pong turns back.");
 	TW_SETTING(turn_to_face, "Turn it to face the way it moves.");

@@ -178,8 +178,7 @@ TW_DESCRIBE(TWLookAtAction) {
 	TW_SETTING(face, "What it turns toward.");
 	TW_SETTING(look_at_path, "The node to face.").shown_for<&self_type::face, A_NODE>();
 	TW_SETTING(place, "The place in the world to face, with two numbers in a 2D game and three in a 3D one.")
-			.declared(Variant::VECTOR3)
-			.in_2d(Vector2())
+			.vector()
 			.shown_for<&self_type::face, A_PLACE>();
 	TW_SETTING(direction,
 			"The way to face, such as where a stick points. In 3D two numbers are a way along the ground. One shorter than 0.2 turns nothing.")

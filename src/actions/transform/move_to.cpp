@@ -66,8 +66,7 @@ TW_DESCRIBE(TWMoveToAction) {
 	TW_SETTING(node_path, "Node to move. Leave empty for Self, the node this Machine works on.");
 	TW_SETTING(to,
 			"The place in the world to end at, with two numbers in a 2D game and three in a 3D one. A node in a variable stands for where it is when the move starts.")
-			.declared(Variant::VECTOR3)
-			.in_2d(Vector2());
+			.vector();
 	TW_SETTING(relative, "Treat the place above as a distance from where the node starts.");
 	TW_SETTING(the_other_way, "Only with Relative. Move the opposite way, so a door that slid open slides shut.")
 			.shown_for<&self_type::relative, true>();

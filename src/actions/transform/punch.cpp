@@ -128,8 +128,7 @@ TW_DESCRIBE(TWPunchAction) {
 	TW_SETTING(what, "What to kick. Position knocks it aside, Rotation twists it, and Scale squashes or stretches it.");
 	TW_SETTING(amount,
 			"How big the kick is. For Scale, how much to add to its size. (0.3, -0.3) makes it 30% wider and 30% shorter for a moment. For Position, how far to knock it, in metres in 3D or pixels in 2D. For Rotation, degrees. A 2D node or a Control uses the first number, and a 3D node tips, turns and rolls by all three.")
-			.declared(Variant::VECTOR3)
-			.in_2d(Vector2(0.3, 0.3));
+			.vector(Vector2(0.3, 0.3));
 	TW_SETTING(duration, "Seconds it takes to spring back and settle. Longer wobbles for longer.").seconds();
 	TW_SETTING(wait_for_end,
 			"Finish only once it has settled. Off finishes at once and lets it wobble on, even after the state is left.");

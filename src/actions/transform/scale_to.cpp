@@ -78,8 +78,7 @@ TW_DESCRIBE(TWScaleToAction) {
 	TW_SETTING(node_path, "Node to scale. Leave empty for Self, the node this Machine works on.");
 	TW_SETTING(to,
 			"The scale to end at, with two numbers in a 2D game and three in a 3D one, one for each direction. A single number scales it the same way in every direction.")
-			.declared(Variant::VECTOR3)
-			.in_2d(Vector2(1, 1));
+			.vector(Vector2(1, 1));
 	TW_SETTING(relative,
 			"Treat the scale above as a multiple of the size the node starts at, so 2 doubles it and 0.5 halves it.");
 	TW_SETTING(the_other_way,

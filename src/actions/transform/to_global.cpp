@@ -51,8 +51,7 @@ TW_DESCRIBE(TWToGlobalAction) {
 			"The node whose own space the place is in. Leave empty for Self, the node this Machine works on.");
 	TW_SETTING(local_point,
 			"The place in the node's own space, with two numbers in a 2D game and three in a 3D one. (0, 0, -2) is two metres in front of a 3D node, and (0, 0) is the node itself.")
-			.declared(Variant::VECTOR3)
-			.in_2d(Vector2());
+			.vector();
 	TW_SETTING(store_in,
 			"The variable the place in the world goes into. Move To, Look At or Spawn can use it from there.");
 }

@@ -81,7 +81,6 @@ TW_DESCRIBE(TWToLocalAction) {
 			node_path, "The node whose own space to measure in. Leave empty for Self, the node this Machine works on.");
 	TW_SETTING(global_point,
 			"The place in the world, with two numbers in a 2D game and three in a 3D one. Press Var to read it from a variable. A node in one stands for where it is.")
-			.declared(Variant::VECTOR3)
-			.in_2d(Vector2());
+			.vector();
 	TW_SETTING(store_in, "The variable the place in the node's own space goes into.");
 }

@@ -112,5 +112,5 @@ TW_DESCRIBE(TWTranslateAction) {
 			"The way to go, with two numbers in a 2D game and three in a 3D one. How long it is doesn't matter.")
 			.declared(Variant::VECTOR2)
 			.shown_for<&self_type::way, A_DIRECTION>();
-	TW_SETTING(speed, "How far it goes in a second, in metres in 3D or pixels in 2D.").amount().metres();
+	TW_SETTING(speed, "How far it goes in a second, in metres in 3D or pixels in 2D.").metres();
 }

@@ -29,7 +29,7 @@ inline constexpr const char *falls_help =
 
 template <typename T>
 void declare_speed(Kind<T> &kind, const char *help) {
-	kind.template setting<&T::speed>("speed", help).amount().metres();
+	kind.template setting<&T::speed>("speed", help).metres();
 	kind.template setting<&T::speed_variable>("speed_variable", "Read the speed from this variable instead.");
 }
 

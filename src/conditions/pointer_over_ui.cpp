@@ -7,11 +7,7 @@ static bool is_over_ui(const Viewport *viewport) {
 	return control_taking_clicks(viewport);
 }
 
-static Variant pointer_over_ui(const Array &arguments) {
-	return !arguments.is_empty() && is_over_ui(Object::cast_to<Viewport>(object_in(arguments[0])));
-}
-
-static const NativeHelperEntry pointer_over_ui_entry("pointer_over_ui", &pointer_over_ui);
+static const NativeHelperEntry pointer_over_ui_entry("pointer_over_ui", lenient_helper_of<&is_over_ui>);
 
 class TWPointerOverUiCondition : public TWMachineCondition {
 	TW_KIND(TWPointerOverUiCondition, TWMachineCondition,
@@ -26,6 +22,5 @@ static bool holds(Question<TWPointerOverUiCondition> &question) {
 
 TW_DESCRIBE(TWPointerOverUiCondition) {
 	kind.check<holds>();
-
-	ClassDB::bind_static_method("TWPointerOverUiCondition", D_METHOD("is_over_ui", "viewport"), &is_over_ui);
+	kind.method<&is_over_ui>("is_over_ui", "viewport");
 }

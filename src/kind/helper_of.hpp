@@ -94,5 +94,13 @@ template <auto F>
 Variant helper_of(const Array &p_arguments) {
 	return HelperCall::make(F, p_arguments);
 }
+// For one that scripts may call with fewer arguments than it takes. The others are nothing then.
+template <auto F>
+Variant lenient_helper_of(const Array &p_arguments) {
+	constexpr int64_t most = 4;
+	Array arguments = p_arguments.duplicate();
+	arguments.resize(MAX(arguments.size(), most));
+	return HelperCall::make(F, arguments);
+}
 
 } // namespace godot

@@ -102,14 +102,8 @@ PackedStringArray godot::names_in(const String &words) {
 
 // The add-on's scripts call these by name.
 
-static Variant fill_in_helper(const Array &p_arguments) {
-	ERR_FAIL_COND_V(p_arguments.size() != 4, String());
-	return fill_in(p_arguments[0], Object::cast_to<TWMachineBase>(object_in(p_arguments[1])), as_node(p_arguments[2]),
-			p_arguments[3]);
-}
-
 static const NativeHelperEntry said_entry("said", helper_of<&said>);
 static const NativeHelperEntry number_entry("number", helper_of<&number>);
 static const NativeHelperEntry text_of_entry("text_of", helper_of<&text_of>);
 static const NativeHelperEntry shown_as_entry("shown_as", helper_of<&shown_as>);
-static const NativeHelperEntry fill_in_entry("fill_in", fill_in_helper);
+static const NativeHelperEntry fill_in_entry("fill_in", helper_of<&fill_in>);

@@ -130,6 +130,12 @@ public:
 			this->machine->finish(index);
 		}
 	}
+	// The run mode may have the action go on after it was entered.
+	void finish_if_once() const {
+		if (!every_frame()) {
+			finish();
+		}
+	}
 	// False once the state was left or the machine is gone.
 	bool still_here() const {
 		return this->machine_exists() && (serial ? this->machine->_core_is_live(serial) : this->machine->still_here());

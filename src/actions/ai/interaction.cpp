@@ -185,9 +185,7 @@ static void start(Work<TWInteractionAction> &work) {
 }
 
 static void go_on(Work<TWInteractionAction> &work, double) {
-	if (!work.every_frame()) {
-		work.finish();
-	}
+	work.finish_if_once();
 	offer(work);
 }
 

@@ -50,13 +50,7 @@ class TWTravelToAction : public TWMachineAction {
 	}
 };
 
-static Variant travel_playback_of(const Array &arguments) {
-	const AnimationTree *tree =
-			arguments.is_empty() ? nullptr : Object::cast_to<AnimationTree>(object_in(arguments[0]));
-	return find_playback(tree, arguments.size() > 1 ? StringName(arguments[1]) : StringName());
-}
-
-static const NativeHelperEntry travel_playback_of_entry("travel_playback_of", &travel_playback_of);
+static const NativeHelperEntry travel_playback_of_entry("travel_playback_of", lenient_helper_of<&find_playback>);
 
 // State machines and blend trees know their own nodes only, so a path is walked. Null where it leads through others.
 static Ref<AnimationNode> node_at(Ref<AnimationNode> node, const String &path) {

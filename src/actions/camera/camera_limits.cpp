@@ -132,10 +132,7 @@ Variant TWCameraLimitsAction::area_of(Node *node) {
 	return area ? Variant(*area) : Variant();
 }
 
-static Variant area_for_scripts(const Array &arguments) {
-	return TWCameraLimitsAction::area_of(arguments.is_empty() ? nullptr : as_node(arguments[0]));
-}
-static const NativeHelperEntry area_entry("camera_limits_area_of", &area_for_scripts);
+static const NativeHelperEntry area_entry("camera_limits_area_of", lenient_helper_of<&TWCameraLimitsAction::area_of>);
 
 static Node *level_of(const Work<TWCameraLimitsAction> &work) {
 	Node *scene = work.tree() ? work.tree()->get_current_scene() : nullptr;

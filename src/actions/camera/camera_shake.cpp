@@ -53,10 +53,8 @@ class TWCameraShakeAction : public TWMachineAction {
 	}
 };
 
-static Variant setting_scale_for_scripts(const Array &arguments) {
-	return TWCameraShakeAction::setting_scale(arguments.is_empty() ? StringName() : StringName(arguments[0]));
-}
-static const NativeHelperEntry setting_scale_entry("camera_shake_setting_scale", &setting_scale_for_scripts);
+static const NativeHelperEntry setting_scale_entry(
+		"camera_shake_setting_scale", lenient_helper_of<&TWCameraShakeAction::setting_scale>);
 
 namespace {
 

@@ -49,10 +49,7 @@ class TWMouseLookAction : public TWMachineAction {
 	}
 };
 
-static Variant stick_for_scripts(const Array &arguments) {
-	return TWMouseLookAction::stick(arguments.is_empty() ? 0.0 : as_number(arguments[0]));
-}
-static const NativeHelperEntry stick_entry("mouse_look_stick", &stick_for_scripts);
+static const NativeHelperEntry stick_entry("mouse_look_stick", lenient_helper_of<&TWMouseLookAction::stick>);
 
 // Only what is drawn between physics frames has to have been somewhere before, which may begin at any time.
 static void watch_body(const Work<TWMouseLookAction> &work, const Node3D &body) {

@@ -120,9 +120,7 @@ static void start(Work<TWSendEventAction> &work) {
 	if (delay <= 0) {
 		send_now(work);
 	}
-	if (!work.every_frame()) {
-		work.finish();
-	}
+	work.finish_if_once();
 }
 
 static void go_on(Work<TWSendEventAction> &work, double) {

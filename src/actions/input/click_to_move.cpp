@@ -63,9 +63,7 @@ class TWClickToMoveAction : public TWMachineAction {
 				TW_NAME("store_target_in"), TW_NAME("in_reach_event"), TW_NAME("arrived_event"), TW_NAME("used_event"));
 	}
 
-	TW_BOUND(static bool, _over_the_screen, TWMachineBase *m) {
-		return m && as_truth(NativeHelperEntry::call(TW_NAME("pointer_over_ui"), Array::make(m->get_viewport())));
-	}
+	TW_BOUND(static bool, _over_the_screen, TWMachineBase *m) { return m && control_taking_clicks(m->get_viewport()); }
 
 	TW_WARNING(_warn_click, TWMachineBase *m, int32_t index, Node *body) {
 		report_warning("Click To Move on {machine} needs a 2D or 3D character to walk, and {body} is neither.", m,
@@ -319,9 +317,7 @@ static void go_on(Walk &work) {
 
 static void start(Walk &work) {
 	steer(work, true);
-	if (!work.every_frame()) {
-		work.finish();
-	}
+	work.finish_if_once();
 }
 
 TW_DESCRIBE(TWClickToMoveAction) {

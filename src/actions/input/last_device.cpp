@@ -79,9 +79,7 @@ static void start(Work<TWLastDeviceAction> &work) {
 }
 
 static void go_on(Work<TWLastDeviceAction> &work, double) {
-	if (!work.every_frame()) {
-		work.finish();
-	}
+	work.finish_if_once();
 	look(work);
 }
 

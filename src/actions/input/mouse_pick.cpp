@@ -199,9 +199,7 @@ static void start(Work<TWMousePickAction> &work) {
 	if (!waits) {
 		pick(work);
 	}
-	if (!work.every_frame()) {
-		work.finish();
-	}
+	work.finish_if_once();
 }
 
 TW_DESCRIBE(TWMousePickAction) {

@@ -53,9 +53,7 @@ void HeldPlayer::hold(Node *p_player, Node *p_box) {
 
 // The last first, so that a body moves again before it is let go.
 void HeldPlayer::let_go() {
-	for (std::vector<Claim> ended = std::move(claims); !ended.empty(); ended.pop_back()) {
-		ended.back().end();
-	}
+	end_all(claims);
 	for (const Rolling &one : std::exchange(rolling, {})) {
 		with_2d_or_3d<RigidBody2D, RigidBody3D>(ObjectDB::get_instance(one.body), [&](auto &rigid) {
 			rigid.set_linear_velocity(one.velocity);

@@ -53,9 +53,7 @@ void godot::give_input_back(Control *control) {
 	if (std::vector<Claim> *own = taken.find(control)) {
 		std::vector<Claim> last = std::move(*own);
 		taken.forget(control);
-		for (Claim &claim : last) {
-			claim.end();
-		}
+		end_all(last);
 	} else if (!watched || watched == control) {
 		// A script has taken it. What a copy comes with is the first's.
 		const Array inside = control->get_meta(TW_NAME("tarnwick_input_inside"), Array());

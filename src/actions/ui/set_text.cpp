@@ -107,9 +107,7 @@ static void start(Work<TWSetTextAction> &work) {
 			TW_WARN(work, _warn_text, CANNOT_REVEAL);
 		}
 	}
-	if (!work.every_frame()) {
-		work.finish();
-	}
+	work.finish_if_once();
 }
 
 // Also when the state is left in mid-line: the label would show no more of its next line than it has of this one.

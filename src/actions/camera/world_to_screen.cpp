@@ -9,8 +9,7 @@ enum { NO_NODE, NO_PLACE, NO_CAMERA };
 
 class TWWorldToScreenAction : public TWMachineAction {
 	TW_KIND(TWWorldToScreenAction, TWMachineAction,
-			"Find where on the screen something in the world shows. Use it to put a name, a health bar or an exclamation mark over a character's head, to start a coin's flight to the score counter from where the coin was, or to know whether an enemy is in front of the camera at all. "
-			"The point goes into a variable, in pixels from the top left of the screen, for a Control in your HUD to be moved to. Off Screen Indicator already keeps a marker over something, and waits at the edge of the screen when it is out of sight. This is for when you want the point itself. In a 3D game, something behind the camera still has a point on the screen, mirrored, which means nothing. Store In Front In says whether it is in front.")
+			"Find where on the screen something in the world shows. Use it to put a name, a health bar or an exclamation mark over a character's head, to start a coin's flight to the score counter from where the coin was, or to know whether an enemy is in front of the camera at all. The point goes into a variable, in pixels from the top left of the screen, for a Control in your HUD to be moved to. Off Screen Indicator already keeps a marker over something, and waits at the edge of the screen when it is out of sight. This is for when you want the point itself. In a 3D game, something behind the camera still has a point on the screen, mirrored, which means nothing. Store In Front In says whether it is in front.")
 
 	TW_ENUM(Where, A_NODE, A_PLACE)
 

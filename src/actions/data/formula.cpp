@@ -92,8 +92,7 @@ static bool calls_a_method(const String &plain) {
 // Or a table.
 static bool changes_a_list(const String &plain) {
 	const PackedStringArray changing = String(
-			"append append_array assign clear erase fill get_or_add insert merge pop_at pop_back pop_front push_back "
-			"push_front remove_at resize reverse set shuffle sort sort_custom")
+			"append append_array assign clear erase fill get_or_add insert merge pop_at pop_back pop_front push_back push_front remove_at resize reverse set shuffle sort sort_custom")
 											   .split(" ");
 	return has_token(plain, [&](const FormulaTokens &tokens, uint32_t i) {
 		return tokens.is_method_call(i) && changing.has(tokens[i + 1].text);

@@ -8,8 +8,7 @@ enum { NO_VARIABLE, NO_NODE, NO_PROPERTY };
 
 class TWGetPropertyAction : public TWMachineAction {
 	TW_KIND(TWGetPropertyAction, TWMachineAction,
-			"Read any property of any node into one of the machine's variables, such as a position, whether something is "
-			"visible, or a setting of another plugin's node.")
+			"Read any property of any node into one of the machine's variables, such as a position, whether something is visible, or a setting of another plugin's node.")
 
 	NodePath node_path;
 	StringName property;
@@ -24,8 +23,7 @@ class TWGetPropertyAction : public TWMachineAction {
 		};
 		if (which == NO_PROPERTY && node) {
 			report_warning(
-					"Get Property on {machine}: {node} has no property called {property}, so {variable} is left as it was. Pick one "
-					"from the list beside the box.",
+					"Get Property on {machine}: {node} has no property called {property}, so {variable} is left as it was. Pick one from the list beside the box.",
 					m, vformat("get:%s:%s", int64_t(node->get_instance_id()), property),
 					{ { "node", node }, { "property", property }, { "variable", store_in } });
 			return;
@@ -53,7 +51,6 @@ TW_DESCRIBE(TWGetPropertyAction) {
 
 	TW_SETTING(node_path, "Node to read. Leave empty for Self, the node this Machine works on.");
 	TW_SETTING(property,
-			"The property to read, picked from the list of what the node has. A colon reaches inside "
-			"one, as in \"position:y\".");
+			"The property to read, picked from the list of what the node has. A colon reaches inside one, as in \"position:y\".");
 	TW_SETTING(store_in, "The variable the value goes into.");
 }

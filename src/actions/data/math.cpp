@@ -7,9 +7,7 @@ using namespace godot;
 
 class TWMathAction : public TWMachineAction {
 	TW_KIND(TWMathAction, TWMachineAction,
-			"Work out a number from one or two others, typed in or held in variables, and put the answer into a "
-			"variable. It adds up scores, counts down, rounds, eases one number towards another and turns directions "
-			"into angles.")
+			"Work out a number from one or two others, typed in or held in variables, and put the answer into a variable. It adds up scores, counts down, rounds, eases one number towards another and turns directions into angles.")
 
 	TW_ENUM(Operation, ADD, SUBTRACT, MULTIPLY, DIVIDE, MIN, MAX, POW, ABS, ROUND, FLOOR, CEIL, MODULO, SQRT, SIGN,
 			LERP, MOVE_TOWARD, WRAP, ANGLE_DIFFERENCE, SINE, COSINE, TANGENT, ANGLE_OF_DIRECTION)
@@ -48,8 +46,8 @@ class TWMathAction : public TWMachineAction {
 	}
 
 	TW_WARNING(_warn_nowhere_to_store, TWMachineBase *m, int32_t index) {
-		report_warning("Math on {machine}: no variable is picked to put the answer in, so it was lost. "
-					   "Pick a float or int variable beside Store In.",
+		report_warning(
+				"Math on {machine}: no variable is picked to put the answer in, so it was lost. Pick a float or int variable beside Store In.",
 				m, index);
 	}
 };
@@ -198,7 +196,6 @@ TW_DESCRIBE(TWMathAction) {
 			.shown_when([](const TWMathAction &math) { return math.uses_amount(); });
 	TW_SETTING(store_in, "The variable the answer goes into.");
 	TW_SETTING(per_second,
-			"On Every Frame, do this much each second instead of each frame, so it goes equally fast on any "
-			"computer. Add, Subtract, Lerp and Move Toward only.")
+			"On Every Frame, do this much each second instead of each frame, so it goes equally fast on any computer. Add, Subtract, Lerp and Move Toward only.")
 			.shown_when([](const TWMathAction &math) { return math.can_go_by_time(); });
 }

@@ -29,9 +29,7 @@ struct Methods {
 
 constexpr Methods known_methods[] = {
 	{ TEXT, "=",
-			"begins_with casecmp_to contains containsn ends_with filecasecmp_to filenocasecmp_to get_slice_count "
-			"indent is_subsequence_of is_subsequence_ofn lstrip match matchn naturalcasecmp_to naturalnocasecmp_to "
-			"nocasecmp_to path_join remove_chars rstrip similarity trim_prefix trim_suffix" },
+			"begins_with casecmp_to contains containsn ends_with filecasecmp_to filenocasecmp_to get_slice_count indent is_subsequence_of is_subsequence_ofn lstrip match matchn naturalcasecmp_to naturalnocasecmp_to nocasecmp_to path_join remove_chars rstrip similarity trim_prefix trim_suffix" },
 	{ TEXT, "=n", "get_slice replace_chars" },
 	{ TEXT, "=?n", "find findn rfind rfindn split_floats" },
 	{ TEXT, "=?nn", "count countn" },
@@ -68,8 +66,7 @@ constexpr Methods known_methods[] = {
 	{ TABLE, "=?n", "merge merged" },
 
 	{ PLACE | OTHER, "=",
-			"angle_to angle_to_point bounce cross direction_to distance_squared_to distance_to dot encloses intersection "
-			"is_equal_approx max merge min outer posmodv project reflect slide snapped" },
+			"angle_to angle_to_point bounce cross direction_to distance_squared_to distance_to dot encloses intersection is_equal_approx max merge min outer posmodv project reflect slide snapped" },
 	{ PLACE, "=?n", "intersects" },
 	{ PLACE | OTHER, "==", "clamp signed_angle_to" },
 	{ PLACE | OTHER | COLOUR, "=n", "interpolate_with lerp move_toward slerp slerpni" },
@@ -80,8 +77,7 @@ constexpr Methods known_methods[] = {
 	{ PLACE, "nnnn", "grow_individual" },
 	{ PLACE | OTHER, "?n", "get_euler limit_length" },
 	{ PLACE, "v",
-			"basis_xform basis_xform_inv expand get_support has_point scaled scaled_local tdotx tdoty tdotz translated "
-			"translated_local" },
+			"basis_xform basis_xform_inv expand get_support has_point scaled scaled_local tdotx tdoty tdotz translated translated_local" },
 	{ PLACE | PLANE, "vv", "intersects_ray intersects_segment" },
 	{ PLANE, "v", "distance_to is_point_over project" },
 	{ PLANE, "v?n", "has_point" },

@@ -87,8 +87,7 @@ static void count(Work<TWSetVariableAction> &work, double share) {
 	if (!can_count(held)) {
 		if (is_news(work.own().cannot_count, held.get_type())) {
 			report_warning(
-					"Set Variable on {machine}: {variable} holds {kind}, which can't be counted with, so it was left as it is. Pick a "
-					"variable with a number, a place or a colour beside Variable Name, or pick Set under Operation.",
+					"Set Variable on {machine}: {variable} holds {kind}, which can't be counted with, so it was left as it is. Pick a variable with a number, a place or a colour beside Variable Name, or pick Set under Operation.",
 					work.machine, work.index, { { "variable", work->variable_name }, { "kind", kind_in_words(held) } });
 		}
 		return;

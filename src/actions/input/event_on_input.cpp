@@ -7,10 +7,7 @@ using namespace godot;
 
 class TWEventOnInputAction : public TWMachineAction {
 	TW_KIND(TWEventOnInputAction, TWMachineAction,
-			"Send an event when a key, a mouse button or a gamepad input is pressed, released, held, tapped twice "
-			"quickly, or held for a time. It can also keep how long it has been held in a variable, for a shot that "
-			"charges up while the button is down and fires when it is let go. An input action from Project Settings "
-			"> Input Map works as well, and so does Any Key or Button.")
+			"Send an event when a key, a mouse button or a gamepad input is pressed, released, held, tapped twice quickly, or held for a time. It can also keep how long it has been held in a variable, for a shot that charges up while the button is down and fires when it is let go. An input action from Project Settings > Input Map works as well, and so does Any Key or Button.")
 
 	TW_ENUM(When, JUST_PRESSED, JUST_RELEASED, PRESSED, DOUBLE_TAPPED, HELD_FOR)
 
@@ -186,24 +183,18 @@ TW_DESCRIBE(TWEventOnInputAction) {
 	kind.update<go_on>();
 
 	TW_SETTING(input_action,
-			"What to watch, whether a key, a mouse button, a gamepad input or an input action from Project "
-			"Settings.");
+			"What to watch, whether a key, a mouse button, a gamepad input or an input action from Project Settings.");
 	TW_SETTING(when, "When to send the event.");
 	TW_SETTING(seconds,
 			"For Double Tapped, the most time between the two presses. For Held For, how long it must be held.")
 			.seconds()
 			.shown_for<&self_type::when, DOUBLE_TAPPED, HELD_FOR>();
 	TW_SETTING(only_while_inside,
-			"Only while the player stands inside this area, as a door opened with E only when you are beside it. "
-			"Empty counts the press anywhere.");
+			"Only while the player stands inside this area, as a door opened with E only when you are beside it. Empty counts the press anywhere.");
 	TW_SETTING(event_name, "The event sent.");
 	TW_SETTING(data,
-			"A value carried with the event, such as which key was pressed. A transition waiting for an "
-			"event that carries a value can put it in a variable, and Get Event Data reads it too. Empty "
-			"carries nothing.");
+			"A value carried with the event, such as which key was pressed. A transition waiting for an event that carries a value can put it in a variable, and Get Event Data reads it too. Empty carries nothing.");
 	TW_SETTING(data_variable, "Read the value to carry from this variable instead.");
 	TW_SETTING(store_held_seconds_in,
-			"Keep how long it has been held, in seconds, in this variable. It counts up while it is down and is "
-			"kept when it is let go, so the event sent on release can read how charged the shot is. Empty keeps "
-			"nothing.");
+			"Keep how long it has been held, in seconds, in this variable. It counts up while it is down and is kept when it is let go, so the event sent on release can read how charged the shot is. Empty keeps nothing.");
 }

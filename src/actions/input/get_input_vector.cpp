@@ -5,8 +5,7 @@ using namespace godot;
 
 class TWGetInputVectorAction : public TWMachineAction {
 	TW_KIND(TWGetInputVectorAction, TWMachineAction,
-			"Put the direction the player is holding into a variable, from the arrow keys, WASD or a stick. Another "
-			"action can then use it to move something, so a machine can drive a character without any code.")
+			"Put the direction the player is holding into a variable, from the arrow keys, WASD or a stick. Another action can then use it to move something, so a machine can drive a character without any code.")
 
 	StringName left_action = "ui_left";
 	StringName right_action = "ui_right";
@@ -28,8 +27,7 @@ class TWGetInputVectorAction : public TWMachineAction {
 
 	TW_WARNING(_warn_no_directions, TWMachineBase *m, int32_t index) {
 		report_warning(
-				"Get Input Vector on {machine} has no directions filled in, so nothing can ever be held. Fill in Left and "
-				"Right, or Up and Down, or all four.",
+				"Get Input Vector on {machine} has no directions filled in, so nothing can ever be held. Fill in Left and Right, or Up and Down, or all four.",
 				m, index);
 	}
 };
@@ -68,6 +66,5 @@ TW_DESCRIBE(TWGetInputVectorAction) {
 	TW_SETTING(store_in, "The variable the direction goes into, as a flat direction from -1 to 1 each way.");
 	TW_SETTING(store_strength_in, "Also store its length, 0 when nothing is held.");
 	TW_SETTING(keep_last_direction,
-			"Keep the last direction held when nothing is held any more, for aiming with a stick. Let go, and the "
-			"aim stays where it was. The length stored is still 0 while nothing is held.");
+			"Keep the last direction held when nothing is held any more, for aiming with a stick. Let go, and the aim stays where it was. The length stored is still 0 while nothing is held.");
 }

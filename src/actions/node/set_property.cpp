@@ -12,13 +12,7 @@ enum { NO_NODE, NO_PROPERTY, IS_A_COLOUR, NOT_TAKEN };
 
 class TWSetPropertyAction : public TWMachineAction {
 	TW_KIND(TWSetPropertyAction, TWMachineAction,
-			"Set any property on any node, such as visible, modulate, text, speed, or whatever the node has. The "
-			"property name can reach inside another value with a colon, for example \"position:y\" or "
-			"\"material:albedo_color\". A material is usually shared by everything made from the same scene, so "
-			"changing one inside it this way changes all of them. To tint one enemy alone, use Set Material Color. It "
-			"sets the property once, when the state is entered. Set Run Mode to Every Frame only when the value has to "
-			"be held against something else changing it, because on Every Frame nothing else can change that property "
-			"while the state runs.")
+			"Set any property on any node, such as visible, modulate, text, speed, or whatever the node has. The property name can reach inside another value with a colon, for example \"position:y\" or \"material:albedo_color\". A material is usually shared by everything made from the same scene, so changing one inside it this way changes all of them. To tint one enemy alone, use Set Material Color. It sets the property once, when the state is entered. Set Run Mode to Every Frame only when the value has to be held against something else changing it, because on Every Frame nothing else can change that property while the state runs.")
 
 	NodePath node_path;
 	StringName property;
@@ -55,8 +49,8 @@ class TWSetPropertyAction : public TWMachineAction {
 					"Set Property on {machine} has no property picked, so nothing is set. Pick one from the list beside Property.",
 					m, index);
 		} else if (which == IS_A_COLOUR && node) {
-			report_warning("Set Property on {machine} left {property} as it was. It is a colour, so give "
-						   "it a colour, not a number.",
+			report_warning(
+					"Set Property on {machine} left {property} as it was. It is a colour, so give it a colour, not a number.",
 					m, vformat("colour:%d:%s", int64_t(node->get_instance_id()), property),
 					{ { "property", property_in_line(property) } });
 		} else if (which == NOT_TAKEN && node) {
@@ -207,10 +201,8 @@ TW_DESCRIBE(TWSetPropertyAction) {
 
 	TW_SETTING(node_path, "Node to change. Leave empty for Self, the node this Machine works on.");
 	TW_SETTING(property,
-			"The property to set, picked from the list of what the node has. A colon reaches inside "
-			"one, as in \"position:y\" or \"material:albedo_color\".");
+			"The property to set, picked from the list of what the node has. A colon reaches inside one, as in \"position:y\" or \"material:albedo_color\".");
 	TW_SETTING(value,
-			"What to set it to. A single number for a property with parts, such as scale, sets every part to it, "
-			"so 1.5 makes it 1.5 each way.")
+			"What to set it to. A single number for a property with parts, such as scale, sets every part to it, so 1.5 makes it 1.5 each way.")
 			.declared(Variant::BOOL);
 }

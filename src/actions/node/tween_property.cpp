@@ -9,8 +9,7 @@ enum { NO_NODE, UNFIT_GOAL, CANNOT_EASE };
 
 class TWTweenPropertyAction : public TWMachineAction {
 	TW_KIND(TWTweenPropertyAction, TWMachineAction,
-			"Ease any property to a value over time. Slide a panel in, fade a colour, grow a pickup, or drop a door. One "
-			"action covers move, rotate, scale and fade, because they are all just properties.")
+			"Ease any property to a value over time. Slide a panel in, fade a colour, grow a pickup, or drop a door. One action covers move, rotate, scale and fade, because they are all just properties.")
 
 	NodePath node_path;
 	StringName property = "position";
@@ -107,14 +106,10 @@ TW_DESCRIBE(TWTweenPropertyAction) {
 	TW_SETTING(relative, "Treat the value above as a change from where it is now, not a destination.");
 	TW_SETTING(duration, "Seconds the change takes.").seconds();
 	TW_SETTING(curve,
-			"The shape of the movement (Godot's Tween transition). Linear keeps one speed all the way. Sine, Quad, "
-			"Cubic and Expo speed up or slow down more and more. Elastic wobbles past the end and back, Back goes a "
-			"little past and comes back, and Bounce bounces at the end.")
+			"The shape of the movement (Godot's Tween transition). Linear keeps one speed all the way. Sine, Quad, Cubic and Expo speed up or slow down more and more. Elastic wobbles past the end and back, Back goes a little past and comes back, and Bounce bounces at the end.")
 			.hint(PROPERTY_HINT_ENUM, curve_names);
 	TW_SETTING(easing,
-			"Where the movement is slow (Godot's Tween ease). Ease Out is slow at the end, as a thing coming to "
-			"rest, and Ease In at the start, as a thing setting off. Ease In Out is slow at both ends, and Ease Out "
-			"In in the middle.")
+			"Where the movement is slow (Godot's Tween ease). Ease Out is slow at the end, as a thing coming to rest, and Ease In at the start, as a thing setting off. Ease In Out is slow at both ends, and Ease Out In in the middle.")
 			.hint(PROPERTY_HINT_ENUM, easing_names);
 	TW_SETTING(wait_for_end, "Finish only when the movement ends. Off finishes at once and lets it play on.");
 }

@@ -6,8 +6,7 @@ using namespace godot;
 
 class TWSetValueAction : public TWMachineAction {
 	TW_KIND(TWSetValueAction, TWMachineAction,
-			"Set the value of a ProgressBar, a slider, a SpinBox or another Range, such as a health bar that follows the "
-			"health variable. It keeps it there while the state runs, unless Run Mode says Once.")
+			"Set the value of a ProgressBar, a slider, a SpinBox or another Range, such as a health bar that follows the health variable. It keeps it there while the state runs, unless Run Mode says Once.")
 
 	NodePath node_path;
 	double value = 1;

@@ -8,9 +8,7 @@ using namespace godot;
 
 class TWSetVisibleAction : public TWMachineAction {
 	TW_KIND(TWSetVisibleAction, TWMachineAction,
-			"Show or hide a node, such as a menu, a hint over a door, a whole HUD or a 3D model. 2D things and "
-			"controls can fade in and out, and anything can blink for as long as the state runs, as a hero does "
-			"who was just hit.")
+			"Show or hide a node, such as a menu, a hint over a door, a whole HUD or a 3D model. 2D things and controls can fade in and out, and anything can blink for as long as the state runs, as a hero does who was just hit.")
 
 	TW_ENUM(What, SHOW, HIDE, TOGGLE)
 
@@ -188,11 +186,9 @@ TW_DESCRIBE(TWSetVisibleAction) {
 			.seconds()
 			.shown_when([](const TWSetVisibleAction &action) { return action.blink_every <= 0; });
 	TW_SETTING(block_input_when_hidden,
-			"A control takes no clicks and no focus from the moment it is hidden, also while it still fades "
-			"out. It takes them again once it is shown, whoever shows it.");
+			"A control takes no clicks and no focus from the moment it is hidden, also while it still fades out. It takes them again once it is shown, whoever shows it.");
 	TW_SETTING(blink_every,
-			"Blink, changing between shown and hidden every so many seconds while the state runs. Afterwards it "
-			"is as it was before. 0 does not blink.")
+			"Blink, changing between shown and hidden every so many seconds while the state runs. Afterwards it is as it was before. 0 does not blink.")
 			.seconds();
 
 	static constexpr std::pair<const char *, StringName (*)()> records[] = {

@@ -1,8 +1,5 @@
 #include "kind/kind.hpp"
 
-#include <godot_cpp/classes/canvas_item.hpp>
-#include <godot_cpp/classes/node3d.hpp>
-
 using namespace godot;
 
 class TWNodeCondition : public TWMachineCondition {

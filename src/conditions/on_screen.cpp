@@ -1,8 +1,5 @@
 #include "kind/kind.hpp"
-#include "machine/game_clock.hpp"
 #include "toolbox/nodes/cameras.hpp"
-
-#include <godot_cpp/classes/control.hpp>
 
 #include <algorithm>
 #include <tuple>

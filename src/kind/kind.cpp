@@ -1,7 +1,5 @@
 #include "kind.hpp"
 
-#include "editor/inspector.hpp"
-
 using namespace godot;
 
 KindDeclaration::KindDeclaration(

@@ -2,7 +2,6 @@
 
 #include "settings_from_variables.hpp"
 
-#include "base/addon_scripts.hpp"
 #include "base/name.hpp"
 #include "base/values.hpp"
 #include "base/words.hpp"

@@ -13,7 +13,6 @@
 #include "design/condition.hpp"
 #include "design/kind_record.hpp"
 #include "design/twins.hpp"
-#include "machine/game_clock.hpp"
 #include "machine/machine.hpp"
 
 #include <godot_cpp/templates/hash_set.hpp>

@@ -1,7 +1,6 @@
 #include "compiled_state.hpp"
 
 #include "base/lasting.hpp"
-#include "base/name.hpp"
 #include "design/kind_record.hpp"
 #include "design/walk.hpp"
 #include "scene_registry.hpp"

@@ -9,7 +9,6 @@
 #include "debugger.hpp"
 #include "design/walk.hpp"
 #include "game_clock.hpp"
-#include "scene_registry.hpp"
 #include "timed_stats.hpp"
 
 #include <godot_cpp/classes/engine.hpp>

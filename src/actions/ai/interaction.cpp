@@ -1,12 +1,8 @@
 #include "kind/kind.hpp"
-#include "machine/game_clock.hpp"
 #include "prompt.hpp"
 #include "toolbox/input/input.hpp"
 #include "toolbox/nodes/groups.hpp"
 #include "toolbox/nodes/signals.hpp"
-
-#include <godot_cpp/classes/node2d.hpp>
-#include <godot_cpp/classes/node3d.hpp>
 
 using namespace godot;
 

@@ -1,9 +1,5 @@
 #include "kind/kind.hpp"
-#include "toolbox/gameplay/senses.hpp"
 #include "toolbox/nodes/switched_off.hpp"
-
-#include <godot_cpp/classes/node2d.hpp>
-#include <godot_cpp/classes/node3d.hpp>
 
 using namespace godot;
 

@@ -1,4 +1,3 @@
-#include "base/node_paths.hpp"
 #include "headway.hpp"
 
 #include <unordered_map>

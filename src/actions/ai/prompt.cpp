@@ -3,7 +3,6 @@
 #include "base/addon_scripts.hpp"
 #include "base/cache.hpp"
 #include "base/name.hpp"
-#include "base/nodes.hpp"
 #include "base/places.hpp"
 #include "base/values.hpp"
 #include "base/words.hpp"

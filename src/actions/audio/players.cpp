@@ -4,13 +4,11 @@
 #include "base/dice.hpp"
 #include "base/lasting.hpp"
 #include "base/physics_frame.hpp"
-#include "machine/game_clock.hpp"
 #include "toolbox/nodes/claims.hpp"
 #include "toolbox/nodes/find_node.hpp"
 #include "toolbox/nodes/property_tween.hpp"
 
 #include <godot_cpp/classes/callback_tweener.hpp>
-#include <godot_cpp/classes/method_tweener.hpp>
 
 #include <map>
 

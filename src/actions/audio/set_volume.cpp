@@ -5,7 +5,6 @@
 #include "toolbox/nodes/property_tween.hpp"
 
 #include <godot_cpp/classes/audio_server.hpp>
-#include <godot_cpp/classes/method_tweener.hpp>
 
 #include <unordered_map>
 

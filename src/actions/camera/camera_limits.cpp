@@ -3,7 +3,6 @@
 #include <godot_cpp/classes/camera2d.hpp>
 #include <godot_cpp/classes/collision_polygon2d.hpp>
 #include <godot_cpp/classes/collision_shape2d.hpp>
-#include <godot_cpp/classes/control.hpp>
 #include <godot_cpp/classes/shape2d.hpp>
 #include <godot_cpp/classes/static_body2d.hpp>
 #include <godot_cpp/classes/tile_map_layer.hpp>

@@ -4,7 +4,6 @@
 
 #include <godot_cpp/classes/canvas_layer.hpp>
 #include <godot_cpp/classes/color_rect.hpp>
-#include <godot_cpp/classes/method_tweener.hpp>
 
 using namespace godot;
 

@@ -4,8 +4,6 @@
 #include "toolbox/motion/placing.hpp"
 #include "toolbox/nodes/signals.hpp"
 
-#include <godot_cpp/classes/node3d.hpp>
-
 using namespace godot;
 
 enum { NO_BODY, NO_HEAD };

@@ -3,7 +3,6 @@
 #include "toolbox/nodes/property_tween.hpp"
 
 #include <godot_cpp/classes/environment.hpp>
-#include <godot_cpp/classes/method_tweener.hpp>
 #include <godot_cpp/classes/rendering_server.hpp>
 #include <godot_cpp/classes/world3d.hpp>
 

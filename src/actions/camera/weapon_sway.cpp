@@ -2,8 +2,6 @@
 #include "kind/kind.hpp"
 #include "toolbox/nodes/claims.hpp"
 
-#include <godot_cpp/classes/node3d.hpp>
-
 using namespace godot;
 
 enum { NO_NODE, NO_HOLDER };

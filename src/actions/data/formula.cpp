@@ -15,7 +15,6 @@
 
 #include <godot_cpp/classes/class_db_singleton.hpp>
 #include <godot_cpp/classes/engine.hpp>
-#include <godot_cpp/classes/script.hpp>
 
 using namespace godot;
 

@@ -1,5 +1,4 @@
 #include "kind/kind.hpp"
-#include "machine/game_clock.hpp"
 #include "toolbox/input/input.hpp"
 #include "toolbox/variables/exact_number.hpp"
 

@@ -1,7 +1,6 @@
 #include "kind/kind.hpp"
 
 #include <godot_cpp/classes/canvas_layer.hpp>
-#include <godot_cpp/classes/control.hpp>
 #include <godot_cpp/classes/dir_access.hpp>
 #include <godot_cpp/classes/display_server.hpp>
 #include <godot_cpp/classes/file_access.hpp>

@@ -4,7 +4,6 @@
 #include "toolbox/nodes/claims.hpp"
 #include "toolbox/nodes/class_search.hpp"
 
-#include <godot_cpp/classes/canvas_item.hpp>
 #include <godot_cpp/classes/shader.hpp>
 #include <godot_cpp/classes/shader_material.hpp>
 

@@ -2,7 +2,6 @@
 
 #include "kind/kind.hpp"
 
-#include <godot_cpp/classes/canvas_item.hpp>
 #include <godot_cpp/classes/texture2d.hpp>
 
 using namespace godot;

@@ -2,7 +2,6 @@
 
 #include "toolbox/nodes/find_node.hpp"
 
-#include <godot_cpp/classes/canvas_item.hpp>
 #include <godot_cpp/classes/label3d.hpp>
 #include <godot_cpp/classes/sprite_base3d.hpp>
 

@@ -11,7 +11,6 @@
 #include "toolbox/nodes/find_node.hpp"
 
 #include <godot_cpp/classes/animated_sprite2d.hpp>
-#include <godot_cpp/classes/control.hpp>
 #include <godot_cpp/classes/rigid_body2d.hpp>
 #include <godot_cpp/classes/rigid_body3d.hpp>
 #include <godot_cpp/classes/sprite2d.hpp>

@@ -1,7 +1,6 @@
 #include "kind/kind.hpp"
 #include "toolbox/input/holds.hpp"
 #include "toolbox/input/input.hpp"
-#include "toolbox/physics/collision_masks.hpp"
 
 using namespace godot;
 

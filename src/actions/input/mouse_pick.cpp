@@ -1,6 +1,5 @@
 #include "base/node_paths.hpp"
 #include "kind/kind.hpp"
-#include "machine/game_clock.hpp"
 #include "toolbox/input/holds.hpp"
 #include "toolbox/input/input.hpp"
 #include "toolbox/input/pointer.hpp"

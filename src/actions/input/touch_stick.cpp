@@ -1,5 +1,4 @@
 #include "kind/kind.hpp"
-#include "machine/game_clock.hpp"
 #include "toolbox/input/fingers.hpp"
 #include "toolbox/nodes/add_child.hpp"
 #include "toolbox/nodes/marks.hpp"

@@ -1,7 +1,6 @@
 #include "kind/kind.hpp"
 #include "toolbox/nodes/cameras.hpp"
 
-#include <godot_cpp/classes/control.hpp>
 #include <godot_cpp/classes/display_server.hpp>
 
 using namespace godot;

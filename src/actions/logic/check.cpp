@@ -3,9 +3,6 @@
 #include "conditions/distance.hpp"
 #include "toolbox/motion/fast_lane.hpp"
 
-#include <godot_cpp/classes/node2d.hpp>
-#include <godot_cpp/classes/node3d.hpp>
-
 using namespace godot;
 
 static PackedStringArray joined(PackedStringArray names, const PackedStringArray &more) {

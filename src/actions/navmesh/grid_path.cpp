@@ -6,7 +6,6 @@
 #include "toolbox/nodes/property_tween.hpp"
 
 #include <godot_cpp/classes/a_star_grid2d.hpp>
-#include <godot_cpp/classes/method_tweener.hpp>
 #include <godot_cpp/classes/tile_data.hpp>
 #include <godot_cpp/classes/tile_set.hpp>
 

@@ -6,7 +6,6 @@
 #include "toolbox/nodes/dimensions.hpp"
 #include "toolbox/physics/rigid_bodies.hpp"
 
-#include <godot_cpp/classes/node3d.hpp>
 #include <godot_cpp/classes/script.hpp>
 
 using namespace godot;

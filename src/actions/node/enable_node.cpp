@@ -1,5 +1,4 @@
 #include "kind/kind.hpp"
-#include "machine/game_clock.hpp"
 #include "toolbox/nodes/switched_off.hpp"
 
 using namespace godot;

@@ -2,7 +2,6 @@
 #include "base/carried.hpp"
 #include "base/physics_frame.hpp"
 #include "character_move.hpp"
-#include "machine/game_clock.hpp"
 #include "toolbox/motion/facing.hpp"
 
 using namespace godot;

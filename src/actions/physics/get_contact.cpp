@@ -4,7 +4,6 @@
 #include "toolbox/physics/rigid_bodies.hpp"
 
 #include "base/beside.hpp"
-#include "machine/game_clock.hpp"
 
 #include <godot_cpp/classes/physics_direct_body_state2d.hpp>
 #include <godot_cpp/classes/physics_direct_body_state3d.hpp>

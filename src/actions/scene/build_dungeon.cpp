@@ -4,7 +4,6 @@
 #include "toolbox/nodes/add_child.hpp"
 #include "toolbox/physics/changes.hpp"
 
-#include <godot_cpp/classes/node2d.hpp>
 #include <godot_cpp/classes/packed_scene.hpp>
 
 using namespace godot;

@@ -9,8 +9,6 @@
 #include "toolbox/nodes/parent_frame.hpp"
 
 #include <godot_cpp/classes/fast_noise_lite.hpp>
-#include <godot_cpp/classes/node2d.hpp>
-#include <godot_cpp/classes/node3d.hpp>
 #include <godot_cpp/classes/packed_scene.hpp>
 #include <godot_cpp/classes/resource_loader.hpp>
 

@@ -6,8 +6,6 @@
 #include "toolbox/nodes/pause.hpp"
 #include "toolbox/nodes/signals.hpp"
 
-#include <godot_cpp/classes/node3d.hpp>
-
 using namespace godot;
 
 enum { NO_SPRITE, NOT_ANIMATED, NO_ANIMATION, NO_FOLLOWED_ANIMATION, NO_ANIMATION_FOR_MOTION, NO_SPEED };

@@ -1,6 +1,5 @@
 #include "base/lasting.hpp"
 #include "kind/kind.hpp"
-#include "machine/game_clock.hpp"
 
 using namespace godot;
 

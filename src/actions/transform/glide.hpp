@@ -6,8 +6,6 @@
 #include "toolbox/nodes/property_tween.hpp"
 #include "toolbox/physics/changes.hpp"
 
-#include <godot_cpp/classes/method_tweener.hpp>
-
 namespace godot {
 
 // A node's way from one value of a property to another, for the kinds with the settings `node_path` and `duration`.

@@ -7,8 +7,6 @@
 #include "toolbox/nodes/cameras.hpp"
 #include "toolbox/nodes/claims.hpp"
 
-#include <godot_cpp/classes/node3d.hpp>
-
 using namespace godot;
 
 enum { NO_NODE, NO_TARGET, NO_PLACE };

@@ -4,8 +4,6 @@
 #include "toolbox/nodes/claims.hpp"
 #include "toolbox/nodes/property_tween.hpp"
 
-#include <godot_cpp/classes/method_tweener.hpp>
-
 using namespace godot;
 
 enum { NO_NODE, KEEPS_ITS_SIZE, NO_TIME };

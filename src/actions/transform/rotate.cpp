@@ -3,12 +3,6 @@
 #include "kind/kind.hpp"
 #include "toolbox/nodes/property_tween.hpp"
 
-#include <godot_cpp/classes/control.hpp>
-#include <godot_cpp/classes/interval_tweener.hpp>
-#include <godot_cpp/classes/method_tweener.hpp>
-#include <godot_cpp/classes/node2d.hpp>
-#include <godot_cpp/classes/node3d.hpp>
-
 using namespace godot;
 
 class TWRotateAction : public TWMachineAction {

@@ -2,9 +2,6 @@
 
 #include "kind/kind.hpp"
 
-#include <godot_cpp/classes/canvas_item.hpp>
-#include <godot_cpp/classes/node3d.hpp>
-
 using namespace godot;
 
 enum { NO_NODE, SQUASHED, NOWHERE_TO_STORE };

@@ -7,7 +7,6 @@
 #include "toolbox/nodes/claims.hpp"
 #include "toolbox/physics/changes.hpp"
 
-#include <godot_cpp/classes/control.hpp>
 #include <godot_cpp/classes/rigid_body2d.hpp>
 #include <godot_cpp/classes/rigid_body3d.hpp>
 

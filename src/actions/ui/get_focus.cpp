@@ -1,6 +1,5 @@
 #include "kind/kind.hpp"
 
-#include <godot_cpp/classes/control.hpp>
 #include <godot_cpp/classes/viewport.hpp>
 
 using namespace godot;

@@ -1,7 +1,6 @@
 #include "held_player.hpp"
 
 #include "base/nodes.hpp"
-#include "base/values.hpp"
 #include "machine/game_clock.hpp"
 #include "toolbox/nodes/class_search.hpp"
 #include "toolbox/nodes/dimensions.hpp"

@@ -3,7 +3,6 @@
 #include "toolbox/nodes/drawn_place.hpp"
 #include "toolbox/nodes/signals.hpp"
 
-#include <godot_cpp/classes/control.hpp>
 #include <godot_cpp/classes/rendering_server.hpp>
 
 using namespace godot;

@@ -3,7 +3,6 @@
 #include "base/addon_scripts.hpp"
 #include "base/name.hpp"
 #include "base/nodes.hpp"
-#include "base/values.hpp"
 
 using namespace godot;
 

@@ -4,7 +4,6 @@
 #include "base/name.hpp"
 #include "base/nodes.hpp"
 #include "base/until_changed.hpp"
-#include "base/values.hpp"
 
 using namespace godot;
 

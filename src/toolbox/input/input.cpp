@@ -7,7 +7,6 @@
 #include "base/name.hpp"
 #include "base/script_table.hpp"
 #include "base/values.hpp"
-#include "machine/game_clock.hpp"
 #include "machine/machine_base.hpp"
 #include "machine/run.hpp"
 

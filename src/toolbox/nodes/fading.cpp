@@ -3,7 +3,6 @@
 #include "property_tween.hpp"
 
 #include <godot_cpp/classes/callback_tweener.hpp>
-#include <godot_cpp/classes/method_tweener.hpp>
 
 using namespace godot;
 

@@ -2,7 +2,6 @@
 
 #include "base/beside.hpp"
 #include "base/late_call.hpp"
-#include "base/name.hpp"
 #include "base/nodes.hpp"
 
 #include <godot_cpp/classes/engine.hpp>

@@ -1,7 +1,6 @@
 #include "claims.hpp"
 #include "class_search.hpp"
 
-#include "base/values.hpp"
 #include "machine/machine_base.hpp"
 
 using namespace godot;

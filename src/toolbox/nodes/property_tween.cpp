@@ -8,7 +8,6 @@
 
 #include <godot_cpp/classes/collision_object2d.hpp>
 #include <godot_cpp/classes/collision_object3d.hpp>
-#include <godot_cpp/classes/method_tweener.hpp>
 
 #include <algorithm>
 #include <string>

@@ -4,7 +4,6 @@
 
 #include "base/beside.hpp"
 #include "base/name.hpp"
-#include "base/values.hpp"
 
 #include <godot_cpp/classes/engine.hpp>
 #include <godot_cpp/classes/main_loop.hpp>

@@ -15,6 +15,29 @@
 
 using namespace godot;
 
+static String word_for(const String &name, Words words, Words more) {
+	for (const Words &list : { words, more }) {
+		for (const auto &[known_as, value] : list) {
+			if (name == known_as) {
+				const Node *node = as_node(value);
+				return node ? String(node->get_name()) : holds_nothing(value) ? String() : UtilityFunctions::str(value);
+			}
+		}
+	}
+	return "{" + name + "}";
+}
+
+String godot::with_words(const char *text, Words words, Words more) {
+	// Not String::format: what fills a hole may hold braces of its own.
+	const PackedStringArray parts = String::utf8(text).split("{");
+	String filled = parts[0];
+	for (int64_t i = 1; i < parts.size(); i++) {
+		const int64_t end = parts[i].find("}");
+		filled += word_for(parts[i].substr(0, end), words, more) + parts[i].substr(end + 1);
+	}
+	return filled;
+}
+
 String godot::number(double value) {
 	return number_as_text(value);
 }

@@ -2,9 +2,21 @@
 
 #include <godot_cpp/variant/variant.hpp>
 
+#include <utility>
+
 namespace godot {
 
 class Node;
+
+// What fills the holes of a text. A node stands for its name.
+using Words = std::initializer_list<std::pair<const char *, Variant>>;
+// "{item} is lost" with what the first list or the second has for "item".
+String with_words(const char *text, Words words, Words more = {});
+// A row of texts that stand in the order of a choice. Scripts may have set one that isn't there.
+template <size_t N>
+String line_for(int64_t choice, const char *const (&lines)[N], Words words, int64_t otherwise = N - 1) {
+	return with_words(lines[choice >= 0 && choice < int64_t(N) ? choice : otherwise], words);
+}
 
 // How captions, warnings and texts on the screen put things into words, so that the same thing reads the same
 // everywhere.

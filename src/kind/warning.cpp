@@ -15,32 +15,8 @@ using namespace godot;
 static uint64_t reported_once = 0;
 static uint64_t reported_every_time = 0;
 
-static String in_words(const Variant &value) {
-	const Node *node = as_node(value);
-	return node ? String(node->get_name()) : holds_nothing(value) ? String() : UtilityFunctions::str(value);
-}
-
-static String word_for(const String &name, const Node *machine, const Words &words) {
-	if (name == "machine") {
-		return in_words(machine);
-	}
-	for (const std::pair<const char *, Variant> &word : words) {
-		if (name == word.first) {
-			return in_words(word.second);
-		}
-	}
-	return "{" + name + "}";
-}
-
-String godot::filled(const Warning &warning, const Node *machine, Words words) {
-	// Not String::format: a name may hold braces of its own.
-	PackedStringArray parts = String::utf8(warning.text).split("{");
-	String text = parts[0];
-	for (int64_t i = 1; i < parts.size(); i++) {
-		const int64_t end = parts[i].find("}");
-		text += word_for(parts[i].substr(0, end), machine, words) + parts[i].substr(end + 1);
-	}
-	return text;
+static String filled(const Warning &warning, const Node *machine, Words words) {
+	return with_words(warning.text, { { "machine", machine } }, words);
 }
 
 bool godot::can_be_said(const Warning &warning, Words words) {

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "base/addon_script.hpp"
+#include "base/words.hpp"
 
 #include <godot_cpp/templates/hash_map.hpp>
 
@@ -25,10 +26,6 @@ struct Warning {
 	Told told;
 };
 
-// What fills the holes. A node stands for its name.
-using Words = std::initializer_list<std::pair<const char *, Variant>>;
-
-String filled(const Warning &warning, const Node *machine, Words words = {});
 // An action's.
 void report_warning(const Warning &warning, Node *machine, int64_t slot, Words words = {});
 // For a cause that isn't a slot's: it is told once for its key, whichever slot comes upon it.

@@ -3,7 +3,7 @@
 #include "base/addon_scripts.hpp"
 #include "base/name.hpp"
 #include "base/values.hpp"
-#include "kind/warning.hpp"
+#include "base/words.hpp"
 
 #include <godot_cpp/classes/audio_server.hpp>
 #include <godot_cpp/classes/engine.hpp>
@@ -30,7 +30,7 @@ bool godot::addon_has_bus(const StringName &bus) {
 }
 
 String godot::bus_missing(const Node *machine, const StringName &bus, const char *what) {
-	return filled(
+	return with_words(
 			"{machine}: there is no mixer bus called {bus}, so {what} plays through Master instead. The buses are set up in Godot's Audio tab, and Music, Effects and Voice are made for you.",
-			machine, { { "bus", bus }, { "what", what } });
+			{ { "machine", machine }, { "bus", bus }, { "what", what } });
 }

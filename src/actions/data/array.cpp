@@ -75,47 +75,21 @@ class TWArrayAction : public TWMachineAction {
 };
 
 String TWArrayAction::summary_default() const {
+	static constexpr const char *lines[] = { "Add {it} to {list}", "Remove {it} from {list}",
+		"{answer} = item {index} of {list}", "{answer} = number of {list}", "{answer} = one of {list} at random",
+		"Empty {list}", "{answer} = does {list} have {it}", "Put {it} into {list} at {index}",
+		"Change item {index} of {list} to {it}", "Remove item {index} from {list}",
+		"{answer} = where {it} is in {list}", "Sort {list}, smallest first", "Sort {list}, largest first",
+		"Shuffle {list}", "Add every item of {other} to {list}", "Move item {index} of {list} to {there}",
+		"Make {list} {size} long", "Reverse {list}" };
 	const String it = !item_variable.is_empty() ? vformat("[%s]", item_variable)
 			: item.get_type() == Variant::NIL	? String("it")
 												: said(item);
-	switch (operation) {
-		case APPEND:
-			return vformat("Add %s to %s", it, list_variable);
-		case ERASE:
-			return vformat("Remove %s from %s", it, list_variable);
-		case SIZE:
-			return vformat("%s = number of %s", store_in, list_variable);
-		case PICK_RANDOM:
-			return vformat("%s = one of %s at random", store_in, list_variable);
-		case CLEAR:
-			return vformat("Empty %s", list_variable);
-		case HAS:
-			return vformat("%s = does %s have %s", store_in, list_variable, it);
-		case INSERT:
-			return vformat("Put %s into %s at %d", it, list_variable, index);
-		case SET:
-			return vformat("Change item %d of %s to %s", index, list_variable, it);
-		case REMOVE_AT:
-			return vformat("Remove item %d from %s", index, list_variable);
-		case FIND:
-			return vformat("%s = where %s is in %s", store_in, it, list_variable);
-		case SORT:
-			return vformat("Sort %s, smallest first", list_variable);
-		case SORT_DESCENDING:
-			return vformat("Sort %s, largest first", list_variable);
-		case SHUFFLE:
-			return vformat("Shuffle %s", list_variable);
-		case APPEND_ARRAY:
-			return vformat("Add every item of %s to %s", name_or(other_array_variable), list_variable);
-		case MOVE_ITEM:
-			return vformat("Move item %d of %s to %s", index, list_variable, name_or(store_moved_item_in));
-		case RESIZE:
-			return vformat("Make %s %d long", list_variable, new_size);
-		case REVERSE:
-			return vformat("Reverse %s", list_variable);
-		default:
-			return vformat("%s = item %d of %s", store_in, index, list_variable);
-	}
+	return line_for(operation, lines,
+			{ { "it", it }, { "list", list_variable }, { "answer", store_in }, { "index", index },
+					{ "other", name_or(other_array_variable) }, { "there", name_or(store_moved_item_in) },
+					{ "size", new_size } },
+			GET);
 }
 
 static int64_t find_item(const Array &list, const Variant &item) {

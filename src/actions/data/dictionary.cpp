@@ -49,31 +49,15 @@ class TWDictionaryAction : public TWMachineAction {
 };
 
 String TWDictionaryAction::summary_default() const {
-	const String it = name_or(entry, "an entry");
-	switch (operation) {
-		case SET:
-			return vformat("Set %s in %s", it, table_variable);
-		case GET:
-			return vformat("%s = %s in %s", store_in, it, table_variable);
-		case HAS:
-			return vformat("%s = does %s have %s", store_in, table_variable, it);
-		case ERASE:
-			return vformat("Remove %s from %s", it, table_variable);
-		case SIZE:
-			return vformat("%s = number in %s", store_in, table_variable);
-		case KEYS:
-			return vformat("%s = the names in %s", store_in, table_variable);
-		case ADD:
-			return vformat("Add %s to %s in %s%s",
-					name_or(value_variable, is_int_or_float(value) ? number(value) : value.stringify()), it,
-					table_variable, remove_at_nothing ? ", taken out at nothing" : "");
-		case KEYS_BY_VALUE_ASCENDING:
-			return vformat("%s = the names in %s, smallest first", store_in, table_variable);
-		case KEYS_BY_VALUE_DESCENDING:
-			return vformat("%s = the names in %s, largest first", store_in, table_variable);
-		default:
-			return vformat("Empty %s", table_variable);
-	}
+	static constexpr const char *lines[] = { "Set {entry} in {table}", "{answer} = {entry} in {table}",
+		"{answer} = does {table} have {entry}", "Remove {entry} from {table}", "{answer} = number in {table}",
+		"{answer} = the names in {table}", "Empty {table}", "Add {value} to {entry} in {table}{end}",
+		"{answer} = the names in {table}, smallest first", "{answer} = the names in {table}, largest first" };
+	return line_for(operation, lines,
+			{ { "entry", name_or(entry, "an entry") }, { "table", table_variable }, { "answer", store_in },
+					{ "value", name_or(value_variable, is_int_or_float(value) ? number(value) : value.stringify()) },
+					{ "end", remove_at_nothing ? ", taken out at nothing" : "" } },
+			CLEAR);
 }
 
 static bool is_less(const Variant &a, const Variant &b) {

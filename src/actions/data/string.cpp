@@ -50,32 +50,19 @@ class TWStringAction : public TWMachineAction {
 };
 
 String TWStringAction::summary_default() const {
-	const String text = is_typed_in("string") ? vformat("\"%s\"", string) : string;
-	switch (operation) {
-		case LENGTH:
-			return vformat("%s = length of %s", store_in, text);
-		case LEFT:
-			return vformat("%s = first %d characters of %s", store_in, length, text);
-		case RIGHT:
-			return vformat("%s = last %d characters of %s", store_in, length, text);
-		case SUBSTR:
-			return vformat("%s = %s characters of %s from %d", store_in, length < 0 ? String("all the") : itos(length),
-					text, from);
-		case REPLACE:
-			return vformat("%s = %s with \"%s\" swapped for \"%s\"", store_in, text, what, for_what);
-		case SPLIT:
-			return vformat("%s = %s split at \"%s\"", store_in, text, delimiter);
-		case JOIN:
-			return vformat("%s = %s joined with \"%s\"", store_in, name_or(array_variable), delimiter);
-		case TO_LOWER:
-			return vformat("%s = %s in small letters", store_in, text);
-		case STRIP_EDGES:
-			return vformat("%s = %s without spaces round it", store_in, text);
-		case FIND:
-			return vformat("%s = where \"%s\" is in %s", store_in, what, text);
-		default:
-			return vformat("%s = %s in capitals", store_in, text);
-	}
+	static constexpr const char *lines[] = { "{answer} = length of {text}",
+		"{answer} = first {length} characters of {text}", "{answer} = last {length} characters of {text}",
+		"{answer} = {count} characters of {text} from {from}",
+		"{answer} = {text} with \"{what}\" swapped for \"{for_what}\"", "{answer} = {text} split at \"{delimiter}\"",
+		"{answer} = {list} joined with \"{delimiter}\"", "{answer} = {text} in capitals",
+		"{answer} = {text} in small letters", "{answer} = {text} without spaces round it",
+		"{answer} = where \"{what}\" is in {text}" };
+	return line_for(operation, lines,
+			{ { "answer", store_in }, { "text", is_typed_in("string") ? vformat("\"%s\"", string) : string },
+					{ "length", length }, { "count", length < 0 ? String("all the") : itos(length) }, { "from", from },
+					{ "what", what }, { "for_what", for_what }, { "delimiter", delimiter },
+					{ "list", name_or(array_variable) } },
+			TO_UPPER);
 }
 
 Variant TWStringAction::answer() const {

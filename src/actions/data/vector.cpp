@@ -55,6 +55,16 @@ class TWVectorAction : public TWMachineAction {
 };
 
 String TWVectorAction::summary_default() const {
+	static constexpr const char *lines[] = { "{answer} = {a} + {b}", "{answer} = {a} - {b}", "{answer} = {a} x {n}",
+		"{answer} = the direction of {a}", "{answer} = how long {a} is", "{answer} = the distance from {a} to {b}",
+		"{answer} = the angle between {a} and {b}", "{answer} = the direction from {a} to {b}",
+		"{answer} = {a} x {b}, part by part", "{answer} = {a} / {b}, part by part",
+		"{answer} = the smaller parts of {a} and {b}", "{answer} = the larger parts of {a} and {b}",
+		"{answer} = how much {a} and {b} point the same way", "{answer} = {a} crossed with {b}",
+		"{answer} = {n} of the way from {a} to {b}{pace}", "{answer} = {a} moved {n} toward {b}{pace}",
+		"{answer} = {a}, no longer than {n}", "{answer} = the part of {a} along {b}", "{answer} = {a} bounced off {b}",
+		"{answer} = {a} pointing the other way", "{answer} = {a} turned {n} degrees{pace}",
+		"{answer} = the turn from {a} to {b}" };
 	const auto words = [](const NodePath &node, const StringName &variable, const Variant &typed) {
 		return node.is_empty() ? name_or(variable, said(typed)) : name_in_line(node);
 	};
@@ -62,52 +72,8 @@ String TWVectorAction::summary_default() const {
 	const String b = words(second_node, second_variable, second);
 	const String n = name_or(amount_variable, number(amount));
 	const char *pace = !goes_by_time() ? "" : operation == ROTATED ? " a second" : " per second";
-	switch (operation) {
-		case ADD:
-			return vformat("%s = %s + %s", store_in, a, b);
-		case SUBTRACT:
-			return vformat("%s = %s - %s", store_in, a, b);
-		case SCALE:
-			return vformat("%s = %s x %s", store_in, a, n);
-		case NORMALIZED:
-			return vformat("%s = the direction of %s", store_in, a);
-		case LENGTH:
-			return vformat("%s = how long %s is", store_in, a);
-		case DISTANCE_TO:
-			return vformat("%s = the distance from %s to %s", store_in, a, b);
-		case ANGLE_TO:
-			return vformat("%s = the angle between %s and %s", store_in, a, b);
-		case MULTIPLY:
-			return vformat("%s = %s x %s, part by part", store_in, a, b);
-		case DIVIDE:
-			return vformat("%s = %s / %s, part by part", store_in, a, b);
-		case MIN:
-			return vformat("%s = the smaller parts of %s and %s", store_in, a, b);
-		case MAX:
-			return vformat("%s = the larger parts of %s and %s", store_in, a, b);
-		case DOT:
-			return vformat("%s = how much %s and %s point the same way", store_in, a, b);
-		case CROSS:
-			return vformat("%s = %s crossed with %s", store_in, a, b);
-		case LERP:
-			return vformat("%s = %s of the way from %s to %s%s", store_in, n, a, b, pace);
-		case MOVE_TOWARD:
-			return vformat("%s = %s moved %s toward %s%s", store_in, a, n, b, pace);
-		case LIMIT_LENGTH:
-			return vformat("%s = %s, no longer than %s", store_in, a, n);
-		case PROJECT:
-			return vformat("%s = the part of %s along %s", store_in, a, b);
-		case REFLECT:
-			return vformat("%s = %s bounced off %s", store_in, a, b);
-		case NEGATE:
-			return vformat("%s = %s pointing the other way", store_in, a);
-		case ROTATED:
-			return vformat("%s = %s turned %s degrees%s", store_in, a, n, pace);
-		case SIGNED_ANGLE_TO:
-			return vformat("%s = the turn from %s to %s", store_in, a, b);
-		default:
-			return vformat("%s = the direction from %s to %s", store_in, a, b);
-	}
+	return line_for(operation, lines, { { "answer", store_in }, { "a", a }, { "b", b }, { "n", n }, { "pace", pace } },
+			DIRECTION_TO);
 }
 
 // In 3D things turn across the ground.

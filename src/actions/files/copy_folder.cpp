@@ -36,24 +36,11 @@ class TWCopyFolderAction : public TWMachineAction {
 };
 
 String TWCopyFolderAction::_problem_words(int32_t which, const String &about) {
-	switch (which) {
-		case CopyOutcome::COPIED:
-			return String();
-		case CopyOutcome::NEEDS_BOTH:
-			return "it needs both a folder to copy and a place to put it.";
-		case CopyOutcome::NO_SOURCE:
-			return vformat("there is no folder at %s.", about);
-		case CopyOutcome::TARGET_TAKEN:
-			return vformat("there is already something at %s.", about);
-		case CopyOutcome::INTO_ITSELF:
-			return "a folder cannot be copied into itself.";
-		case CopyOutcome::CANNOT_MAKE:
-			return vformat("could not make the folder %s.", about);
-		case CopyOutcome::CANNOT_OPEN:
-			return vformat("could not open %s.", about);
-		default:
-			return vformat("could not copy %s.", about);
-	}
+	static constexpr const char *problems[] = { "", "it needs both a folder to copy and a place to put it.",
+		"there is no folder at {about}.", "there is already something at {about}.",
+		"a folder cannot be copied into itself.", "could not make the folder {about}.", "could not open {about}.",
+		"could not copy {about}." };
+	return line_for(which, problems, { { "about", about } });
 }
 
 static void end_with(Work<TWCopyFolderAction> &work, const CopyOutcome &outcome) {

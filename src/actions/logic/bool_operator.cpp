@@ -18,18 +18,9 @@ class TWBoolOperatorAction : public TWMachineAction {
 	String summary_default() const override {
 		const String a = first_variable.is_empty() ? Variant(first).stringify() : String(first_variable);
 		const String b = second_variable.is_empty() ? Variant(second).stringify() : String(second_variable);
-		switch (operation) {
-			case AND:
-				return vformat("%s = %s and %s", store_in, a, b);
-			case OR:
-				return vformat("%s = %s or %s", store_in, a, b);
-			case NOT:
-				return vformat("%s = not %s", store_in, a);
-			case XOR:
-				return vformat("%s = %s xor %s", store_in, a, b);
-			default:
-				return "";
-		}
+		static constexpr const char *lines[] = { "{answer} = {a} and {b}", "{answer} = {a} or {b}",
+			"{answer} = not {a}", "{answer} = {a} xor {b}", "" };
+		return line_for(operation, lines, { { "answer", store_in }, { "a", a }, { "b", b } });
 	}
 
 	TW_WARNING(_warn_nowhere_to_store, TWMachineBase *m, int32_t index) {

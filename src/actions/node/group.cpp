@@ -50,23 +50,15 @@ class TWGroupAction : public TWMachineAction {
 using Group = TWGroupAction;
 
 String Group::summary_default() const {
-	const String named = name_or(group);
+	static constexpr const char *lines[] = { "Put in {group}", "Take out of {group}",
+		"{count} = how many in {group}{inside}", "{list} = everyone in {group}{inside}",
+		"Put the children of {node} in {group}", "Take the children of {node} out of {group}" };
 	const int64_t names = only_under_path.get_name_count();
-	const String inside = names > 0 ? vformat(" inside %s", only_under_path.get_name(names - 1)) : String();
-	switch (change) {
-		case ADD:
-			return vformat("Put in %s", named);
-		case REMOVE:
-			return vformat("Take out of %s", named);
-		case LIST:
-			return vformat("%s = everyone in %s%s", store_list_in, named, inside);
-		case ADD_CHILDREN:
-			return vformat("Put the children of %s in %s", name_in_line(node_path), named);
-		case REMOVE_CHILDREN:
-			return vformat("Take the children of %s out of %s", name_in_line(node_path), named);
-		default:
-			return vformat("%s = how many in %s%s", store_count_in, named, inside);
-	}
+	return line_for(change, lines,
+			{ { "group", name_or(group) }, { "count", store_count_in }, { "list", store_list_in },
+					{ "node", name_in_line(node_path) },
+					{ "inside", names > 0 ? vformat(" inside %s", only_under_path.get_name(names - 1)) : String() } },
+			COUNT);
 }
 
 static void change_members(Work<Group> &work) {

@@ -23,22 +23,11 @@ class TWSaveGameAction : public TWMachineAction {
 	StringName failed_event;
 
 	String summary_default() const override {
+		static constexpr const char *lines[] = { "Save {names} to {slot}", "Load {names} from {slot}", "Delete {slot}",
+			"Is there a {slot}?", "Save the scene to {slot}", "Load the scene from {slot}" };
 		const String names =
 				variables.is_empty() ? String("every variable") : String(", ").join(PackedStringArray(variables));
-		switch (what) {
-			case LOAD:
-				return vformat("Load %s from %s", names, slot);
-			case DELETE:
-				return vformat("Delete %s", slot);
-			case EXISTS:
-				return vformat("Is there a %s?", slot);
-			case SAVE_THE_SCENE:
-				return vformat("Save the scene to %s", slot);
-			case LOAD_THE_SCENE:
-				return vformat("Load the scene from %s", slot);
-			default:
-				return vformat("Save %s to %s", names, slot);
-		}
+		return line_for(what, lines, { { "slot", slot }, { "names", names } }, SAVE);
 	}
 	PackedStringArray variables_read_default() const override {
 		return what == SAVE ? PackedStringArray(variables) : PackedStringArray();

@@ -17,21 +17,12 @@ class TWScreenSettingsAction : public TWMachineAction {
 	StringName store_v_sync_in;
 
 	String summary_default() const override {
-		switch (change) {
-			case FULLSCREEN:
-				return "Go fullscreen";
-			case WINDOWED:
-				return "Show in a window";
-			case TOGGLE_FULLSCREEN:
-				return "Switch fullscreen on or off";
-			case WINDOW_SIZE:
-				return vformat(
-						String::utf8("Window size %d × %d"), whole_part(window_size.x), whole_part(window_size.y));
-			case V_SYNC:
-				return vformat("V-Sync %s", v_sync_on ? "on" : "off");
-			default:
-				return "Read the screen settings";
-		}
+		static constexpr const char *lines[] = { "Read the screen settings", "Go fullscreen", "Show in a window",
+			"Switch fullscreen on or off", "Window size {width} × {height}", "V-Sync {on}" };
+		return line_for(change, lines,
+				{ { "width", whole_part(window_size.x) }, { "height", whole_part(window_size.y) },
+						{ "on", v_sync_on ? "on" : "off" } },
+				NOTHING);
 	}
 	bool works_after_finishing_default() const override { return false; }
 	bool needs_every_tick_default() const override { return false; }

@@ -52,6 +52,26 @@ static bool same_number(const Variant &a, const Variant &b) {
 	return x == y || (!whole && std::abs(x - y) <= 0.000001);
 }
 
+template <typename... Packed>
+static bool share_packed_items(const Variant &a, const Variant &b) {
+	const auto share = [](const auto &one, const auto &other) {
+		return one.size() == other.size() && one.ptr() == other.ptr();
+	};
+	return (... ||
+			(a.get_type() == Variant::Type(GetTypeInfo<Packed>::VARIANT_TYPE) &&
+					share(*VariantInternal::get_internal_value<Packed>(&a),
+							*VariantInternal::get_internal_value<Packed>(&b))));
+}
+
+// Of two lists of one type. They may be long, and mostly nobody has written them since the last look.
+static bool are_unwritten(const Variant &a, const Variant &b) {
+	return a.get_type() == Variant::ARRAY
+			? share_items(list_in(a), list_in(b))
+			: share_packed_items<PackedByteArray, PackedInt32Array, PackedInt64Array, PackedFloat32Array,
+					  PackedFloat64Array, PackedStringArray, PackedVector2Array, PackedVector3Array, PackedColorArray,
+					  PackedVector4Array>(a, b);
+}
+
 bool godot::same_value(const Variant &a, const Variant &b) {
 	if (is_number(a) && is_number(b)) {
 		return same_number(a, b);
@@ -65,8 +85,7 @@ bool godot::same_value(const Variant &a, const Variant &b) {
 	if (is_vector(a) && is_vector(b) && is_vector2(a) == is_vector2(b)) {
 		return is_vector2(a) ? Vector2(a) == Vector2(b) : Vector3(a) == Vector3(b);
 	}
-	return a.get_type() == b.get_type() &&
-			((a.get_type() == Variant::ARRAY && share_items(list_in(a), list_in(b))) || a == b);
+	return a.get_type() == b.get_type() && ((is_list(a) && are_unwritten(a, b)) || a == b);
 }
 
 int64_t godot::to_whole(double number) {

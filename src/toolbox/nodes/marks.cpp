@@ -54,8 +54,6 @@ struct Naming {
 	Object *object() const { return ObjectDB::get_instance(marked); }
 };
 
-// The names under which an object names a node that is watched.
-Beside<NameSet> naming;
 // Of a node that is named, by whom. A tower is named by every shot that it has ever fired.
 Beside<std::vector<Naming>> named_by;
 
@@ -80,7 +78,6 @@ static void put_back(Node *named, const LateArguments &) {
 }
 
 void godot::name_on(Object *marked, const StringName &key, Node *named) {
-	naming.of(marked).insert(key);
 	marked->set_meta(key, named);
 	if (!named_by.find(named)) {
 		named->connect(TW_NAME("tree_exiting"), late_call(named, "Mark: named node leaves", take_off));
@@ -94,13 +91,21 @@ void godot::name_on(Object *marked, const StringName &key, Node *named) {
 	all.push_back({ marked->get_instance_id(), key });
 }
 
+static bool is_known_to_name(const Object *marked, const StringName &key, const Node *named) {
+	const std::vector<Naming> *all = named_by.find(named);
+	const uint64_t id = marked->get_instance_id();
+	// It was mostly the last one that was made.
+	return all && std::any_of(all->rbegin(), all->rend(), [&](const Naming &one) {
+		return one.marked == id && is_same(one.key, key);
+	});
+}
+
 static void watch_for_copy(Node *joined, const StringName &key) {
-	const NameSet *watched = naming.find(joined);
 	const Variant held = joined->get_meta(key);
-	if ((watched && watched->has(key)) || held.get_type() != Variant::OBJECT) {
+	Node *named = as_node(held);
+	if (held.get_type() != Variant::OBJECT || (named && is_known_to_name(joined, key, named))) {
 		return;
 	}
-	Node *named = as_node(held);
 	if (named && named->is_inside_tree()) {
 		name_on(joined, key, named);
 	} else {

@@ -19,8 +19,6 @@
 #include <godot_cpp/classes/animatable_body3d.hpp>
 #include <godot_cpp/classes/camera2d.hpp>
 #include <godot_cpp/classes/engine.hpp>
-#include <godot_cpp/classes/kinematic_collision2d.hpp>
-#include <godot_cpp/classes/kinematic_collision3d.hpp>
 #include <godot_cpp/classes/navigation_agent2d.hpp>
 #include <godot_cpp/classes/navigation_agent3d.hpp>
 #include <godot_cpp/classes/rigid_body2d.hpp>
@@ -44,14 +42,13 @@ public:
 	Dictionary &all() { return table.get(); }
 
 	// A table that has grown large loses what is stale: nothing is ever taken out otherwise.
-	void take(const Node &body, const Variant &value, int64_t frame) {
+	void take(const Variant &body_id, const Variant &value, int64_t frame) {
 		Dictionary &notes = table.get();
-		notes[body.get_instance_id()] = value;
-		// Of thousands that come in the same frame, one looks through the rest.
-		if (notes.size() <= many || swept_in == frame) {
+		notes[body_id] = value;
+		// Of thousands that come in the same frame, one looks at the rest.
+		if (std::exchange(looked_in, frame) == frame || notes.size() <= many) {
 			return;
 		}
-		swept_in = frame;
 		for (const Variant &id : notes.keys()) {
 			const Variant noted = notes[id];
 			if (noted.get_type() == Variant::INT ? int64_t(noted) < frame - frames_kept : !ObjectDB::get_instance(id)) {
@@ -65,7 +62,7 @@ private:
 	ScriptTable table;
 	const int64_t frames_kept;
 	int64_t many = 4096;
-	int64_t swept_in = -1;
+	int64_t looked_in = -1;
 };
 
 // The frame of the last step, the direction of 2D bodies, the last frame on a floor. A direction is kept as long as its
@@ -82,18 +79,19 @@ bool may_move(const Node &body, const KnownBody &known, int64_t frame) {
 // As its last move has left it.
 template <class Body>
 void note_step(Body &body, KnownBody &known, int64_t frame) {
-	driven.take(body, frame, frame);
+	const Variant id = body.get_instance_id();
+	driven.take(id, frame, frame);
 	const VectorOf<Body> velocity = body.get_velocity();
 	if constexpr (is_flat<Body>) {
 		// Each time, as the script may have turned it, or forgotten it.
 		if (velocity.length_squared() > 1) {
-			heading.take(body, velocity.normalized(), frame);
+			heading.take(id, velocity.normalized(), frame);
 		}
 	}
 	// Whoever jumps off a floor mustn't be said to stand there, or could jump again in the air.
 	constexpr real_t jumps = 0.001;
 	if (body.is_on_floor() && velocity.dot(body.get_up_direction()) <= jumps) {
-		grounded.take(body, frame, frame);
+		grounded.take(id, frame, frame);
 	} else if (body.is_on_wall()) {
 		known.met_wall_in = frame;
 		known.wall = body.get_wall_normal();
@@ -324,9 +322,10 @@ void TWMachineBase::core_note_step(Node *body, int64_t frame) {
 			with_character(body, [&](auto &character) { note_step(character, KnownBody::of(character), frame); })) {
 		return;
 	}
-	driven.take(*body, frame, frame);
+	const Variant id = body->get_instance_id();
+	driven.take(id, frame, frame);
 	if (body->has_method(TW_NAME("is_on_floor")) && body->call(TW_NAME("is_on_floor")).booleanize()) {
-		grounded.take(*body, frame, frame);
+		grounded.take(id, frame, frame);
 	}
 }
 

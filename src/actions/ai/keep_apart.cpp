@@ -4,9 +4,6 @@
 #include "toolbox/motion/placing.hpp"
 #include "toolbox/motion/walking.hpp"
 
-#include <godot_cpp/classes/kinematic_collision2d.hpp>
-#include <godot_cpp/classes/kinematic_collision3d.hpp>
-
 using namespace godot;
 
 class TWKeepApartAction : public TWMachineAction {

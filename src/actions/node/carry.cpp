@@ -14,7 +14,6 @@
 #include "toolbox/physics/bounds.hpp"
 #include "toolbox/physics/changes.hpp"
 #include "toolbox/physics/collision_shapes.hpp"
-#include "toolbox/physics/floor_under.hpp"
 #include "toolbox/physics/rigid_bodies.hpp"
 
 #include <godot_cpp/variant/callable_method_pointer.hpp>
@@ -193,10 +192,8 @@ static void leave_carrier(Body &body, Node *hand) {
 	auto pose = body.get_global_transform();
 	const auto way = pose.get_origin() - bounds.get_center();
 	pose.set_origin(bounds.get_center());
-	Ref<CollisionOf<Body>> wall;
-	wall.instantiate();
 	body.add_collision_exception_with(carrier);
-	if (body.test_move(pose, way, wall)) {
+	if (const auto wall = met_from(body, pose, way); wall.is_valid()) {
 		body.set_global_position(pose.get_origin() + wall->get_travel());
 	}
 	collide_once_apart(&body, HeldNode(carrier));

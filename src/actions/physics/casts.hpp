@@ -8,17 +8,6 @@
 
 namespace godot {
 
-// Null for a radius that no shape can have.
-template <typename N>
-Ref<Resource> ball_of_radius(real_t radius) {
-	Ref<typename Casting<N>::Ball> ball;
-	if (Math::is_finite(radius)) {
-		ball.instantiate();
-		ball->set_radius(radius);
-	}
-	return ball;
-}
-
 // What a scene is made of becomes solid only when all of it is there. Whoever looks before that looks again then.
 template <typename T, void (*Cast)(Work<T> &)>
 void begin_casting(Work<T> &work) {

@@ -4,8 +4,6 @@
 #include "toolbox/motion/facing.hpp"
 #include "toolbox/motion/walking.hpp"
 
-#include <godot_cpp/classes/kinematic_collision2d.hpp>
-#include <godot_cpp/classes/kinematic_collision3d.hpp>
 #include <godot_cpp/classes/vehicle_body3d.hpp>
 #include <godot_cpp/classes/vehicle_wheel3d.hpp>
 

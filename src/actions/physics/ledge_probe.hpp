@@ -2,9 +2,6 @@
 
 #include "character_move.hpp"
 
-#include <godot_cpp/classes/kinematic_collision2d.hpp>
-#include <godot_cpp/classes/kinematic_collision3d.hpp>
-
 namespace godot {
 
 // Where a body would stand on top of the wall that it is against: lifted by `reach`, or as far as there is room above
@@ -23,9 +20,7 @@ std::optional<VectorOf<Body>> top_of_wall(Body &body, double reach, double acros
 	if (into_wall == Vector() || !(lift + over).is_finite()) {
 		return std::nullopt;
 	}
-	Ref<std::conditional_t<is_flat<Body>, KinematicCollision2D, KinematicCollision3D>> met;
-	met.instantiate();
-	if (body.test_move(body.get_global_transform(), lift, met)) {
+	if (const auto met = met_from(body, body.get_global_transform(), lift); met.is_valid()) {
 		lift = met->get_travel();
 	}
 	const auto raised = body.get_global_transform().translated(lift);
@@ -35,10 +30,8 @@ std::optional<VectorOf<Body>> top_of_wall(Body &body, double reach, double acros
 	// A little further than it was lifted, to find a top that is level with its feet.
 	constexpr double further = 0.01;
 	const auto above = raised.translated(over);
-	if (!body.test_move(above, -lift - up * real_t(further), met)) {
-		return std::nullopt;
-	}
-	return above.get_origin() - up * met->get_travel().length();
+	const auto top = met_from(body, above, -lift - up * real_t(further));
+	return top.is_valid() ? std::optional<Vector>(above.get_origin() - up * top->get_travel().length()) : std::nullopt;
 }
 
 } // namespace godot

@@ -1,9 +1,6 @@
 #include "character_move.hpp"
 #include "toolbox/input/input.hpp"
 
-#include <godot_cpp/classes/kinematic_collision2d.hpp>
-#include <godot_cpp/classes/kinematic_collision3d.hpp>
-
 using namespace godot;
 
 class TWWallClingAction : public TWMachineAction {

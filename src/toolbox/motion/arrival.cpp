@@ -17,12 +17,9 @@ static bool is_shape_near(const Body &body, const Met &met, const VectorOf<Body>
 		return false;
 	}
 	constexpr double least = 0.01;
-	Ref<typename Casting<Body>::Ball> around;
-	around.instantiate();
-	around->set_radius(real_t(MAX(within, least)));
 	Ref<typename Casting<Body>::ShapeQuery> query;
 	query.instantiate();
-	query->set_shape(around);
+	query->set_shape(ball_of_radius<Body>(real_t(MAX(within, least))));
 	query->set_transform(decltype(query->get_transform())().translated(place));
 	const TypedArray<Dictionary> shapes = space->intersect_shape(query, 256);
 	for (int64_t i = 0; i < shapes.size(); i++) {

@@ -7,6 +7,8 @@
 
 #include <godot_cpp/classes/character_body2d.hpp>
 #include <godot_cpp/classes/character_body3d.hpp>
+#include <godot_cpp/classes/kinematic_collision2d.hpp>
+#include <godot_cpp/classes/kinematic_collision3d.hpp>
 
 namespace godot {
 
@@ -15,6 +17,17 @@ namespace godot {
 template <typename F>
 bool with_character(Object *node, F then) {
 	return with_2d_or_3d<CharacterBody2D, CharacterBody3D>(node, then);
+}
+
+template <typename Body>
+using CollisionOf = std::conditional_t<is_flat<Body>, KinematicCollision2D, KinematicCollision3D>;
+
+// What a body would meet first on a straight way, if it began there. Null when it is free.
+template <typename Body, typename Transform>
+Ref<CollisionOf<Body>> met_from(Body &body, const Transform &start, const VectorOf<Body> &way) {
+	Ref<CollisionOf<Body>> met;
+	met.instantiate();
+	return body.test_move(start, way, met) ? met : Ref<CollisionOf<Body>>();
 }
 
 // Against gravity: below 0 for a body that falls.

@@ -1,6 +1,5 @@
 #include "ledge.hpp"
 
-#include "body.hpp"
 #include "walking.hpp"
 
 #include "toolbox/physics/casting.hpp"

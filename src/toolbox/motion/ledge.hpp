@@ -1,9 +1,6 @@
 #pragma once
 
-#include "toolbox/nodes/dimensions.hpp"
-
-#include <godot_cpp/classes/kinematic_collision2d.hpp>
-#include <godot_cpp/classes/kinematic_collision3d.hpp>
+#include "body.hpp"
 
 #include <cmath>
 
@@ -29,10 +26,7 @@ auto met_ahead(Body &body, const VectorOf<Body> &way) {
 	constexpr real_t off_the_floor = is_flat<Body> ? 1 : 0.05;
 	const bool has_floors = body.get_motion_mode() == Body::MOTION_MODE_GROUNDED;
 	const VectorOf<Body> raised = has_floors ? body.get_up_direction() * off_the_floor : VectorOf<Body>();
-	Ref<std::conditional_t<is_flat<Body>, KinematicCollision2D, KinematicCollision3D>> met;
-	met.instantiate();
-	const bool is_met = body.test_move(body.get_global_transform().translated(raised), way, met);
-	return is_met ? met : decltype(met)();
+	return met_from(body, body.get_global_transform().translated(raised), way);
 }
 
 } // namespace godot

@@ -88,6 +88,17 @@ struct CastingIn<false> {
 	}
 };
 
+// Null for a radius that no shape can have.
+template <typename N>
+Ref<Resource> ball_of_radius(real_t radius) {
+	Ref<typename Casting<N>::Ball> ball;
+	if (Math::is_finite(radius)) {
+		ball.instantiate();
+		ball->set_radius(radius);
+	}
+	return ball;
+}
+
 // A straight line to look along. One serves all who look, as a new question takes longer than its answer.
 template <typename N>
 class Beam {

@@ -111,6 +111,12 @@ public:                                                                         
 // The same for what words a warning, and is called by TW_WARN and TW_REFUSE:
 //     TW_WARNING(_warn_send, TWMachineBase *m, int32_t index, int32_t which, Node *node) {
 #define TW_WARNING(m_method, ...) TW_BOUND(void, m_method, __VA_ARGS__) const
+// One that is a single sentence, and what fills its holes, if it has others than the machine's:
+//     TW_PLAIN_WARNING(_warn_no_rows, "Find Row on {machine}: {table} has no rows yet.", { "table", file_of_table() })
+#define TW_PLAIN_WARNING(m_method, m_sentence, ...)                                                                    \
+	TW_WARNING(m_method, TWMachineBase *m, int32_t index) {                                                            \
+		report_warning(m_sentence, m, index, { __VA_ARGS__ });                                                         \
+	}
 
 // Binds one whose arguments have other names for scripts, or a DEFVAL():
 //     TW_METHOD(_warn_carry, "m", "index", "which", "thing", DEFVAL(Variant()));

@@ -8,8 +8,6 @@
 #include "toolbox/nodes/find_node.hpp"
 #include "toolbox/nodes/property_tween.hpp"
 
-#include <godot_cpp/classes/callback_tweener.hpp>
-
 #include <map>
 
 using namespace godot;

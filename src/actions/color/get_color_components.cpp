@@ -46,11 +46,8 @@ class TWGetColorComponentsAction : public TWMachineAction {
 								 : std::array{ color.get_h(), color.get_s(), color.get_v(), color.a };
 	}
 
-	TW_WARNING(_warn_get_colour, TWMachineBase *m, int32_t index) {
-		report_warning(
-				"Get Color Components on {machine}: no variable is picked to keep any part of the colour in, so nothing was kept. Pick one beside Store A In or one of the others.",
-				m, index);
-	}
+	TW_PLAIN_WARNING(_warn_get_colour,
+			"Get Color Components on {machine}: no variable is picked to keep any part of the colour in, so nothing was kept. Pick one beside Store A In or one of the others.")
 };
 
 static void take_apart(Work<TWGetColorComponentsAction> &work) {

@@ -11,11 +11,8 @@ class TWFormatStringAction : public TWMachineAction {
 
 	String summary_default() const override { return vformat("%s = \"%s\"", store_in, text); }
 
-	TW_WARNING(_warn_no_store, TWMachineBase *m, int32_t index) {
-		report_warning(
-				"Format String on {machine}: there is nowhere to put the text, so it was lost. Pick a variable under Store In.",
-				m, index);
-	}
+	TW_PLAIN_WARNING(_warn_no_store,
+			"Format String on {machine}: there is nowhere to put the text, so it was lost. Pick a variable under Store In.")
 };
 
 static void build(Work<TWFormatStringAction> &work) {

@@ -31,16 +31,10 @@ class TWExpressionAction : public TWMachineAction {
 		return error_in_formula(text, names);
 	}
 
-	TW_WARNING(_warn_no_formula, TWMachineBase *m, int32_t index) {
-		report_warning(
-				"Expression on {machine} has no formula to work out, so nothing changed. Write one beside Formula, such as speed * 2.",
-				m, index);
-	}
-	TW_WARNING(_warn_no_store, TWMachineBase *m, int32_t index) {
-		report_warning(
-				"Expression on {machine}: no variable is picked to put the answer in, so it was lost. Pick one beside Store In.",
-				m, index);
-	}
+	TW_PLAIN_WARNING(_warn_no_formula,
+			"Expression on {machine} has no formula to work out, so nothing changed. Write one beside Formula, such as speed * 2.")
+	TW_PLAIN_WARNING(_warn_no_store,
+			"Expression on {machine}: no variable is picked to put the answer in, so it was lost. Pick one beside Store In.")
 	TW_WARNING(_warn_cannot_read, TWMachineBase *m, int32_t index, const String &wrong) {
 		report_warning("Expression on {machine} cannot read its formula \"{formula}\": {wrong}", m, index,
 				{ { "formula", formula }, { "wrong", wrong } });
@@ -107,19 +101,15 @@ static void work_out(Work<TWExpressionAction> &work, double delta) {
 static void start(Work<TWExpressionAction> &work) {
 	const TWMachineBase &machine = *work.machine;
 	const TWMachine *node = work.machine->as_machine_node();
-	const bool goes_on = work.every_frame();
 	work_out(work,
 			node && node->get_physics_tick() ? machine.get_physics_process_delta_time()
 											 : machine.get_process_delta_time());
-	if (!goes_on) {
-		work.finish();
-	}
 }
 
 TW_DESCRIBE(TWExpressionAction) {
 	kind.script("calculate");
 	kind.does<work_out>();
-	kind.enter<start>();
+	kind.enter<Kind<self_type>::do_first<start>>();
 
 	TW_SETTING(formula,
 			"The formula. A variable is written by its name, or in braces as Set Text writes them, like {time left}. A name with a space in it needs the braces.",

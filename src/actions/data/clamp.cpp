@@ -33,17 +33,11 @@ class TWClampAction : public TWMachineAction {
 		return watched;
 	}
 
-	TW_WARNING(_warn_no_variable, TWMachineBase *m, int32_t index) {
-		report_warning(
-				"Clamp on {machine} has no variable picked to keep in range, so nothing was kept. Pick one beside Variable Name.",
-				m, index);
-	}
-	TW_WARNING(_warn_upside_down, TWMachineBase *m, int32_t index) {
-		report_warning(
-				"Clamp on {machine}: Minimum {minimum} is above Maximum {maximum}, so {variable} is held at {maximum} whatever it is. Swap them round.",
-				m, index,
-				{ { "minimum", number(minimum) }, { "maximum", number(maximum) }, { "variable", variable_name } });
-	}
+	TW_PLAIN_WARNING(_warn_no_variable,
+			"Clamp on {machine} has no variable picked to keep in range, so nothing was kept. Pick one beside Variable Name.")
+	TW_PLAIN_WARNING(_warn_upside_down,
+			"Clamp on {machine}: Minimum {minimum} is above Maximum {maximum}, so {variable} is held at {maximum} whatever it is. Swap them round.",
+			{ "minimum", number(minimum) }, { "maximum", number(maximum) }, { "variable", variable_name })
 	TW_WARNING(_warn_no_number, TWMachineBase *m, int32_t index, const Variant &held) {
 		report_warning(
 				"Clamp on {machine}: {variable} holds {held}, which has no size to keep in range, so it was left as it is. Pick a variable with a number or a place beside Variable Name.",

@@ -31,16 +31,11 @@ class TWEaseAlongCurveAction : public TWMachineAction {
 	bool works_after_finishing_default() const override { return false; }
 	PackedStringArray variables_written_default() const override { return those_set({ variable_name }); }
 
-	TW_WARNING(_warn_no_variable, TWMachineBase *m, int32_t index) {
-		report_warning(
-				"Ease Along Curve on {machine}: no variable is picked to move, so nothing moved. Pick one beside Variable Name.",
-				m, index);
-	}
-	TW_WARNING(_warn_no_curve, TWMachineBase *m, int32_t index) {
-		report_warning(
-				"Ease Along Curve on {machine}: no Curve is drawn, so {variable} was left as it was. Make one beside Curve.",
-				m, index, { { "variable", variable_name } });
-	}
+	TW_PLAIN_WARNING(_warn_no_variable,
+			"Ease Along Curve on {machine}: no variable is picked to move, so nothing moved. Pick one beside Variable Name.")
+	TW_PLAIN_WARNING(_warn_no_curve,
+			"Ease Along Curve on {machine}: no Curve is drawn, so {variable} was left as it was. Make one beside Curve.",
+			{ "variable", variable_name })
 };
 
 static void write_value(Work<TWEaseAlongCurveAction> &work, const Journey &journey, double along) {

@@ -29,11 +29,8 @@ class TWEaseVariableAction : public TWMachineAction {
 	TW_BOUND(static TypedArray<int>, transitions) { return listed(tween_curves); }
 	TW_BOUND(static TypedArray<int>, easings) { return listed(tween_easings); }
 
-	TW_WARNING(_warn_no_variable, TWMachineBase *m, int32_t index) {
-		report_warning(
-				"Ease Variable on {machine}: no variable is picked to ease, so nothing moved. Pick one beside Variable Name.",
-				m, index);
-	}
+	TW_PLAIN_WARNING(_warn_no_variable,
+			"Ease Variable on {machine}: no variable is picked to ease, so nothing moved. Pick one beside Variable Name.")
 
 	template <typename Choices>
 	static TypedArray<int> listed(const Choices &choices) {

@@ -40,16 +40,11 @@ class TWFindRowAction : public TWMachineAction {
 		return fields && !is_empty(field) && object_in(fields->call(TW_NAME("field_named"), String(field)));
 	}
 
-	TW_WARNING(_warn_no_table, TWMachineBase *m, int32_t index) {
-		report_warning(
-				"Find Row on {machine} has no table picked. Pick a Data Table beside Table, or make one with Create New > Tarnwick Data Table.",
-				m, index);
-	}
-	TW_WARNING(_warn_no_rows, TWMachineBase *m, int32_t index) {
-		report_warning(
-				"Find Row on {machine}: {table} has no rows yet, so there is nothing to find. Open it and press Add Row.",
-				m, index, { { "table", name_or(file_of_table(), "the table") } });
-	}
+	TW_PLAIN_WARNING(_warn_no_table,
+			"Find Row on {machine} has no table picked. Pick a Data Table beside Table, or make one with Create New > Tarnwick Data Table.")
+	TW_PLAIN_WARNING(_warn_no_rows,
+			"Find Row on {machine}: {table} has no rows yet, so there is nothing to find. Open it and press Add Row.",
+			{ "table", name_or(file_of_table(), "the table") })
 	TW_WARNING(_warn_no_field, TWMachineBase *m, int32_t index) {
 		const Variant held = definition();
 		Object *fields = object_in(held);

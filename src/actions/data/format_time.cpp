@@ -22,15 +22,11 @@ class TWFormatTimeAction : public TWMachineAction {
 
 	static String written(double seconds, int64_t how, bool is_signed);
 
-	TW_WARNING(_warn_no_store, TWMachineBase *m, int32_t index) {
-		report_warning(
-				"Format Time on {machine}: there is nowhere to put the time, so it was lost. Pick a variable under Store In.",
-				m, index);
-	}
-	TW_WARNING(_warn_not_a_number, TWMachineBase *m, int32_t index) {
-		report_warning("Format Time: '{variable}' does not hold a number, so there is no time to write.", m, index,
-				{ { "variable", seconds_variable } });
-	}
+	TW_PLAIN_WARNING(_warn_no_store,
+			"Format Time on {machine}: there is nowhere to put the time, so it was lost. Pick a variable under Store In.")
+	TW_PLAIN_WARNING(_warn_not_a_number,
+			"Format Time: '{variable}' does not hold a number, so there is no time to write.",
+			{ "variable", seconds_variable })
 };
 
 String TWFormatTimeAction::written(double seconds, int64_t how, bool is_signed) {

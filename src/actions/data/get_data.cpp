@@ -24,10 +24,8 @@ class TWGetDataAction : public TWMachineAction {
 	}
 	bool finishes_as_it_starts_default() const override { return false; }
 
-	TW_WARNING(_warn_no_store, TWMachineBase *m, int32_t index) {
-		report_warning(
-				"Get Data on {machine} has no variable to put the field in. Pick one beside Store In.", m, index);
-	}
+	TW_PLAIN_WARNING(
+			_warn_no_store, "Get Data on {machine} has no variable to put the field in. Pick one beside Store In.")
 };
 
 static void read(Work<TWGetDataAction> &work) {

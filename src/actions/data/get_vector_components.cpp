@@ -28,11 +28,8 @@ class TWGetVectorComponentsAction : public TWMachineAction {
 		return those_set({ store_x_in, store_y_in, store_z_in });
 	}
 
-	TW_WARNING(_warn_no_node, TWMachineBase *m, int32_t index) {
-		report_warning(
-				"Get Vector Components on {machine}: From Node points at nothing, so there is no place to take apart.",
-				m, index);
-	}
+	TW_PLAIN_WARNING(_warn_no_node,
+			"Get Vector Components on {machine}: From Node points at nothing, so there is no place to take apart.")
 	TW_WARNING(_warn_no_place, TWMachineBase *m, int32_t index, Node *node) {
 		report_warning("Get Vector Components on {machine}: {why}.", m, index,
 				{ { "why", no_place_words(node, "From Node") } });

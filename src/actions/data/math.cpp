@@ -45,11 +45,8 @@ class TWMathAction : public TWMachineAction {
 		return 0;
 	}
 
-	TW_WARNING(_warn_nowhere_to_store, TWMachineBase *m, int32_t index) {
-		report_warning(
-				"Math on {machine}: no variable is picked to put the answer in, so it was lost. Pick a float or int variable beside Store In.",
-				m, index);
-	}
+	TW_PLAIN_WARNING(_warn_nowhere_to_store,
+			"Math on {machine}: no variable is picked to put the answer in, so it was lost. Pick a float or int variable beside Store In.")
 };
 
 String TWMathAction::summary_default() const {

@@ -16,11 +16,8 @@ class TWRandomNumberAction : public TWMachineAction {
 		return vformat("%s = random %s to %s", store_in, number(minimum), number(maximum));
 	}
 
-	TW_WARNING(_warn_no_store, TWMachineBase *m, int32_t index) {
-		report_warning(
-				"Random Number on {machine}: no variable is picked to put the number in, so it was lost. Pick a float or int variable beside Store In.",
-				m, index);
-	}
+	TW_PLAIN_WARNING(_warn_no_store,
+			"Random Number on {machine}: no variable is picked to put the number in, so it was lost. Pick a float or int variable beside Store In.")
 };
 
 static int64_t whole_between(double minimum, double maximum) {

@@ -34,21 +34,16 @@ class TWRandomVectorAction : public TWMachineAction {
 	TW_BOUND(Vector2, random_in_2d, const Variant &middle) const;
 	TW_BOUND(Vector3, random_in_3d, const Variant &middle) const;
 
-	TW_WARNING(_warn_no_store, TWMachineBase *m, int32_t index) {
-		report_warning(
-				"Random Vector on {machine}: no variable is picked to put it in, so it was lost. Pick a Vector variable beside Store In.",
-				m, index);
-	}
+	TW_PLAIN_WARNING(_warn_no_store,
+			"Random Vector on {machine}: no variable is picked to put it in, so it was lost. Pick a Vector variable beside Store In.")
 	TW_WARNING(_warn_not_a_vector, TWMachineBase *m, int32_t index, const Variant &now) {
 		report_warning(
 				"Random Vector on {machine}: {variable} holds {held}, not a Vector, so it was left as it was. Pick a Vector2 or Vector3 variable beside Store In.",
 				m, index, { { "variable", store_in }, { "held", kind_in_words(now) } });
 	}
-	TW_WARNING(_warn_no_center, TWMachineBase *m, int32_t index) {
-		report_warning(
-				"Random Vector on {machine}: Center Node points at nothing, so {variable} was left as it was. Pick the node to put it around, or empty Center Node to use Center.",
-				m, index, { { "variable", store_in } });
-	}
+	TW_PLAIN_WARNING(_warn_no_center,
+			"Random Vector on {machine}: Center Node points at nothing, so {variable} was left as it was. Pick the node to put it around, or empty Center Node to use Center.",
+			{ "variable", store_in })
 	TW_WARNING(_warn_center_no_place, TWMachineBase *m, int32_t index, Node *around) {
 		report_warning("Random Vector on {machine}: {variable} was left as it was. {why}.", m, index,
 				{ { "variable", store_in }, { "why", no_place_words(around, "Center Node") } });

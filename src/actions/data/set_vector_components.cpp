@@ -32,11 +32,8 @@ class TWSetVectorComponentsAction : public TWMachineAction {
 
 	bool shows_z() const { return (parts & Z) && !shown_on_2d(this); }
 
-	TW_WARNING(_warn_nothing_picked, TWMachineBase *m, int32_t index) {
-		report_warning(
-				"Set Vector Components on {machine}: no variable is picked, so nothing was changed. Pick a Vector variable under Variable Name.",
-				m, index);
-	}
+	TW_PLAIN_WARNING(_warn_nothing_picked,
+			"Set Vector Components on {machine}: no variable is picked, so nothing was changed. Pick a Vector variable under Variable Name.")
 	TW_WARNING(_warn_not_a_vector, TWMachineBase *m, int32_t index, const Variant &now) {
 		report_warning(
 				"Set Vector Components on {machine}: {variable} holds {held}, not a Vector, so it was left as it was. Pick a Vector2 or Vector3 variable under Variable Name.",

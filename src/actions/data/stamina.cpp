@@ -40,9 +40,7 @@ class TWStaminaAction : public TWMachineAction {
 		return spends_here && (is_empty(drains_while_held) || input_held(drains_while_held));
 	}
 
-	TW_WARNING(_warn_stamina, TWMachineBase *m, int32_t index) {
-		report_warning("Stamina on {machine}: no variable is named, so there is no meter to keep.", m, index);
-	}
+	TW_PLAIN_WARNING(_warn_stamina, "Stamina on {machine}: no variable is named, so there is no meter to keep.")
 };
 
 static void start(Work<TWStaminaAction> &work) {

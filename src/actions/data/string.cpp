@@ -26,11 +26,8 @@ class TWStringAction : public TWMachineAction {
 	// To all but Join.
 	Variant answer() const;
 
-	TW_WARNING(_warn_no_answer_store, TWMachineBase *m, int32_t index) {
-		report_warning(
-				"String on {machine}: there is nowhere to put the answer, so it was lost. Pick a variable under Store In.",
-				m, index);
-	}
+	TW_PLAIN_WARNING(_warn_no_answer_store,
+			"String on {machine}: there is nowhere to put the answer, so it was lost. Pick a variable under Store In.")
 	TW_WARNING(_warn_join_no_list, TWMachineBase *m, int32_t index, const Variant &held) {
 		report_warning(
 				"String on {machine}: Join puts a list together, and {why}. Pick a variable holding an Array under Array Variable.",

@@ -22,20 +22,16 @@ class TWStringToNumberAction : public TWMachineAction {
 				not_a_number_event.is_empty() ? String() : vformat(", else send %s", not_a_number_event));
 	}
 
-	TW_WARNING(_warn_no_number_store, TWMachineBase *m, int32_t index) {
-		report_warning("String To Number on {machine} has no variable to put the number in. Pick one under Store In.",
-				m, index);
-	}
+	TW_PLAIN_WARNING(_warn_no_number_store,
+			"String To Number on {machine} has no variable to put the number in. Pick one under Store In.")
 	TW_WARNING(_warn_store_not_a_number, TWMachineBase *m, int32_t index, const Variant &now) {
 		report_warning(
 				"String To Number on {machine}: {variable} holds {held}, and a number goes into a float or an int, so it was not changed. Store it in a float or int variable.",
 				m, index, { { "variable", store_in }, { "held", kind_in_words(now) } });
 	}
-	TW_WARNING(_warn_no_number, TWMachineBase *m, int32_t index) {
-		report_warning(
-				"String To Number on {machine}: \"{text}\" holds no number, so {variable} was left as it was. Give Not A Number Event an event to act on it.",
-				m, index, { { "text", text }, { "variable", store_in } });
-	}
+	TW_PLAIN_WARNING(_warn_no_number,
+			"String To Number on {machine}: \"{text}\" holds no number, so {variable} was left as it was. Give Not A Number Event an event to act on it.",
+			{ "text", text }, { "variable", store_in })
 };
 
 static std::optional<double> first_number_in(const String &text) {

@@ -38,11 +38,8 @@ class TWVectorAction : public TWMachineAction {
 	bool can_go_by_time() const { return is_any_of(operation, LERP, MOVE_TOWARD, ROTATED) && repeats(); }
 	bool goes_by_time() const { return per_second && can_go_by_time(); }
 
-	TW_WARNING(_warn_no_store, TWMachineBase *m, int32_t index) {
-		report_warning(
-				"Vector on {machine}: there is nowhere to put the answer, so it was lost. Pick a variable under Store In.",
-				m, index);
-	}
+	TW_PLAIN_WARNING(_warn_no_store,
+			"Vector on {machine}: there is nowhere to put the answer, so it was lost. Pick a variable under Store In.")
 	TW_WARNING(_warn_no_node, TWMachineBase *m, int32_t index, const String &setting) {
 		report_warning(
 				"Vector on {machine}: {setting} points at nothing, so {variable} was left as it was. Pick the node, or empty {setting} to use the value typed in.",

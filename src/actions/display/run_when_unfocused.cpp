@@ -23,11 +23,9 @@ class TWRunWhenUnfocusedAction : public TWMachineAction {
 	bool works_after_finishing_default() const override { return false; }
 	bool needs_every_tick_default() const override { return false; }
 
-	TW_WARNING(_warn_unfocused, TWMachineBase *m, int32_t index) {
-		report_warning(
-				"Run When Unfocused on {machine}: Unfocused Max FPS is {fps}, which is no limit at all, so nothing would be lowered. Set it to a small number such as 10.",
-				m, index, { { "fps", unfocused_max_fps } });
-	}
+	TW_PLAIN_WARNING(_warn_unfocused,
+			"Run When Unfocused on {machine}: Unfocused Max FPS is {fps}, which is no limit at all, so nothing would be lowered. Set it to a small number such as 10.",
+			{ "fps", unfocused_max_fps })
 };
 
 // Carries out the choice. It lives under the root, where it outlasts the machine that made it and every change of

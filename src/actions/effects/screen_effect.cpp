@@ -27,10 +27,9 @@ class TWScreenEffectAction : public TWMachineAction {
 	}
 	bool finishes_as_it_starts_default() const override { return over_seconds <= 0 && is_typed_in("over_seconds"); }
 
-	TW_WARNING(_warn_screen, TWMachineBase *m, int32_t index) {
-		report_warning("Screen Effect on {machine}: there is no {what} in the scene to change. Add one to the scene.",
-				m, index, { { "what", effect == TINT ? "CanvasModulate" : "WorldEnvironment with an Environment" } });
-	}
+	TW_PLAIN_WARNING(_warn_screen,
+			"Screen Effect on {machine}: there is no {what} in the scene to change. Add one to the scene.",
+			{ "what", effect == TINT ? "CanvasModulate" : "WorldEnvironment with an Environment" })
 };
 
 static void change(Work<TWScreenEffectAction> &work, Object *screen, const char *property, const Variant &goal) {

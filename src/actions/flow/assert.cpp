@@ -39,11 +39,8 @@ class TWAssertAction : public TWCheckAction {
 	}
 	bool works_after_finishing_default() const override { return repeats(); }
 
-	TW_WARNING(_warn_nothing_to_ask, TWMachineBase *m, int32_t index) {
-		report_warning(
-				"Assert on {machine} has no question to ask, so it makes sure of nothing. Add it again from Add Action.",
-				m, index);
-	}
+	TW_PLAIN_WARNING(_warn_nothing_to_ask,
+			"Assert on {machine} has no question to ask, so it makes sure of nothing. Add it again from Add Action.")
 	TW_BOUND(void, _say_failed, TWMachineBase *m) const {
 		if (message.is_empty() && condition.is_null()) {
 			return;

@@ -16,10 +16,8 @@ class TWNextFrameEventAction : public TWMachineAction {
 	String summary_default() const override { return vformat("Next frame, send %s", event_name); }
 	bool works_after_finishing_default() const override { return false; }
 
-	TW_WARNING(_warn_next_frame, TWMachineBase *m, int32_t index) {
-		report_warning("Next Frame on {machine} has no Event Name, so nothing is sent. Type or pick the event to send.",
-				m, index);
-	}
+	TW_PLAIN_WARNING(_warn_next_frame,
+			"Next Frame on {machine} has no Event Name, so nothing is sent. Type or pick the event to send.")
 };
 
 static void note_frame(Work<TWNextFrameEventAction> &work) {

@@ -26,11 +26,8 @@ class TWSetVariableAction : public TWMachineAction {
 
 	bool adds() const { return operation == ADD || operation == SUBTRACT; }
 
-	TW_WARNING(_warn_nothing_picked, TWMachineBase *m, int32_t index) {
-		report_warning(
-				"Set Variable on {machine} has no variable picked to change, so nothing changed. Pick one beside Variable Name.",
-				m, index);
-	}
+	TW_PLAIN_WARNING(_warn_nothing_picked,
+			"Set Variable on {machine} has no variable picked to change, so nothing changed. Pick one beside Variable Name.")
 };
 
 String TWSetVariableAction::summary_default() const {

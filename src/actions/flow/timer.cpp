@@ -31,11 +31,8 @@ class TWTimerAction : public TWMachineAction {
 	PackedStringArray variables_read_default() const override { return PackedStringArray(); }
 	PackedStringArray variables_written_default() const override { return those_set({ variable_name }); }
 
-	TW_WARNING(_warn_no_variable, TWMachineBase *m, int32_t index) {
-		report_warning(
-				"Timer on {machine} has no Variable Name, so the time is kept nowhere to show or check. It still counts. Type a name beside Variable Name.",
-				m, index);
-	}
+	TW_PLAIN_WARNING(_warn_no_variable,
+			"Timer on {machine} has no Variable Name, so the time is kept nowhere to show or check. It still counts. Type a name beside Variable Name.")
 };
 
 // A whole number shows 3 until 2 seconds are left, or until 4 have passed. The margin keeps a time that is whole but

@@ -317,12 +317,11 @@ static void go_on(Walk &work) {
 
 static void start(Walk &work) {
 	steer(work, true);
-	work.finish_if_once();
 }
 
 TW_DESCRIBE(TWClickToMoveAction) {
 	kind.does<go_on>();
-	kind.enter<start>();
+	kind.enter<Kind<self_type>::do_first<start>>();
 
 	TW_SETTING(button, "The button that is clicked, or held, to walk.");
 	TW_SETTING(store_in,

@@ -25,11 +25,8 @@ class TWGetInputVectorAction : public TWMachineAction {
 		return vformat("%s = the direction held%s", store_in, keep_last_direction ? ", kept when let go" : "");
 	}
 
-	TW_WARNING(_warn_no_directions, TWMachineBase *m, int32_t index) {
-		report_warning(
-				"Get Input Vector on {machine} has no directions filled in, so nothing can ever be held. Fill in Left and Right, or Up and Down, or all four.",
-				m, index);
-	}
+	TW_PLAIN_WARNING(_warn_no_directions,
+			"Get Input Vector on {machine} has no directions filled in, so nothing can ever be held. Fill in Left and Right, or Up and Down, or all four.")
 };
 
 static bool are_known(const StringName &back, const StringName &forward) {

@@ -198,14 +198,13 @@ static void start(Work<TWMousePickAction> &work) {
 	if (!waits) {
 		pick(work);
 	}
-	work.finish_if_once();
 }
 
 TW_DESCRIBE(TWMousePickAction) {
 	const auto casts_a_ray = [](const TWMousePickAction &action) { return !shown_on_2d(&action); };
 
 	kind.does<pick>();
-	kind.enter<start>();
+	kind.enter<Kind<self_type>::do_first<start>>();
 	kind.exit<leave>();
 
 	TW_SETTING(camera_path, "The camera to look through, in a 3D game. Empty uses the viewport's current camera.")

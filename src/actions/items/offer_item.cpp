@@ -15,11 +15,8 @@ class TWOfferItemAction : public RandomItemAction {
 				not_taken_this_run ? " not taken yet" : "");
 	}
 
-	TW_WARNING(_warn, TWMachineBase *m, int32_t index) {
-		report_warning(
-				"Offer Item on {machine} has no Store In, so the item it picked was lost. Pick a Resource variable beside Store In.",
-				m, index);
-	}
+	TW_PLAIN_WARNING(_warn,
+			"Offer Item on {machine} has no Store In, so the item it picked was lost. Pick a Resource variable beside Store In.")
 };
 
 static void offer_item(Work<TWOfferItemAction> &work) {

@@ -15,11 +15,8 @@ class TWPickItemAction : public RandomItemAction {
 				"%s = an item from %d%s", name_or(store_in), items.size(), not_seen_this_run ? " not seen yet" : "");
 	}
 
-	TW_WARNING(_warn, TWMachineBase *m, int32_t index) {
-		report_warning(
-				"Pick Item on {machine} has no Store In, so the item it picked was lost. Pick a Resource variable beside Store In.",
-				m, index);
-	}
+	TW_PLAIN_WARNING(_warn,
+			"Pick Item on {machine} has no Store In, so the item it picked was lost. Pick a Resource variable beside Store In.")
 };
 
 static void pick_item(Work<TWPickItemAction> &work) {

@@ -26,11 +26,9 @@ class TWSortInventoryAction : public TWMachineAction {
 		}
 	}
 
-	TW_WARNING(_warn, TWMachineBase *m, int32_t index) {
-		report_warning(
-				"Sort Inventory on {machine}: there is no Inventory to put in order. Add an Inventory node under {node}, or point Bag at one.",
-				m, index, { { "node", name_in_line(bag_path) } });
-	}
+	TW_PLAIN_WARNING(_warn,
+			"Sort Inventory on {machine}: there is no Inventory to put in order. Add an Inventory node under {node}, or point Bag at one.",
+			{ "node", name_in_line(bag_path) })
 };
 
 static void sort_inventory(Work<TWSortInventoryAction> &work) {

@@ -23,11 +23,8 @@ class TWBoolOperatorAction : public TWMachineAction {
 		return line_for(operation, lines, { { "answer", store_in }, { "a", a }, { "b", b } });
 	}
 
-	TW_WARNING(_warn_nowhere_to_store, TWMachineBase *m, int32_t index) {
-		report_warning(
-				"Bool Operator on {machine}: no variable is picked to put the answer in, so it was lost. Pick a bool variable beside Store In.",
-				m, index);
-	}
+	TW_PLAIN_WARNING(_warn_nowhere_to_store,
+			"Bool Operator on {machine}: no variable is picked to put the answer in, so it was lost. Pick a bool variable beside Store In.")
 };
 
 static bool combined(const Work<TWBoolOperatorAction> &work) {

@@ -14,11 +14,8 @@ class TWSequenceAction : public TWMachineAction {
 
 	String summary_default() const override { return vformat("Next of %d events in turn", events.size()); }
 
-	TW_WARNING(_warn_no_events, TWMachineBase *m, int32_t index) {
-		report_warning(
-				"Sequence on {machine} has no events in its list, so it sent nothing. Add them beside Events, in the order they are sent.",
-				m, index);
-	}
+	TW_PLAIN_WARNING(_warn_no_events,
+			"Sequence on {machine} has no events in its list, so it sent nothing. Add them beside Events, in the order they are sent.")
 };
 
 static void send_next(Work<TWSequenceAction> &work) {

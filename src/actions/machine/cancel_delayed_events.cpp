@@ -19,11 +19,8 @@ class TWCancelDelayedEventsAction : public TWMachineAction {
 	// It names an event only to keep it from being sent.
 	PackedStringArray events_sent_default() const override { return PackedStringArray(); }
 
-	TW_WARNING(_warn_cancel, TWMachineBase *m, int32_t index) {
-		report_warning(
-				"Cancel Delayed Events on {machine} has no event to call off. Pick one under Event Name, or choose All.",
-				m, index);
-	}
+	TW_PLAIN_WARNING(_warn_cancel,
+			"Cancel Delayed Events on {machine} has no event to call off. Pick one under Event Name, or choose All.")
 };
 
 static void cancel(Work<TWCancelDelayedEventsAction> &work) {

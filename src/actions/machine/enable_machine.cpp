@@ -21,11 +21,9 @@ class TWEnableMachineAction : public TWMachineAction {
 		return what >= START && what <= RESUME ? words[what] : "";
 	}
 
-	TW_WARNING(_warn_no_machine, TWMachineBase *m, int32_t index) {
-		report_warning(
-				"Enable Machine on {machine}: Machine points at no machine, so there is nothing to {do}. Pick a Machine, or a node with one under it.",
-				m, index, { { "do", what_in_words() } });
-	}
+	TW_PLAIN_WARNING(_warn_no_machine,
+			"Enable Machine on {machine}: Machine points at no machine, so there is nothing to {do}. Pick a Machine, or a node with one under it.",
+			{ "do", what_in_words() })
 };
 
 static void tell(TWMachine *machine, TWEnableMachineAction::What what) {

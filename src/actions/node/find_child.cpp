@@ -24,11 +24,8 @@ class TWFindChildAction : public TWMachineAction {
 	bool works_after_finishing_default() const override { return false; }
 	bool needs_every_tick_default() const override { return false; }
 
-	TW_WARNING(_warn_find, TWMachineBase *m, int32_t index) {
-		report_warning(
-				"Find Child on {machine} has no name to look for, so nothing is found. Type the node's name under Node Name.",
-				m, index);
-	}
+	TW_PLAIN_WARNING(_warn_find,
+			"Find Child on {machine} has no name to look for, so nothing is found. Type the node's name under Node Name.")
 };
 
 static Node *search(const Work<TWFindChildAction> &work, const String &name) {

@@ -22,11 +22,9 @@ class TWQueueFreeAction : public TWMachineAction {
 
 	TW_BOUND(static bool, _runs_through_pause, TWMachineBase *m) { return runs_through_pause(m); }
 
-	TW_WARNING(_warn_destroy, TWMachineBase *m, int32_t index) {
-		report_warning(
-				"Queue Free on {machine}: {path} points at nothing, so nothing is removed. Pick the node under Node, or it was removed already.",
-				m, index, { { "path", name_in_line(node_path) } });
-	}
+	TW_PLAIN_WARNING(_warn_destroy,
+			"Queue Free on {machine}: {path} points at nothing, so nothing is removed. Pick the node under Node, or it was removed already.",
+			{ "path", name_in_line(node_path) })
 };
 
 static void remove_now(Node *node) {

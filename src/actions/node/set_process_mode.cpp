@@ -20,9 +20,8 @@ class TWSetProcessModeAction : public TWMachineAction {
 	}
 	bool works_after_finishing_default() const override { return false; }
 
-	TW_WARNING(_warn_process_mode, TWMachineBase *m, int32_t index) {
-		report_warning("Set Process Mode on {machine}: there is no node here to set. Pick one under Node.", m, index);
-	}
+	TW_PLAIN_WARNING(
+			_warn_process_mode, "Set Process Mode on {machine}: there is no node here to set. Pick one under Node.")
 };
 
 static void set_mode(Work<TWSetProcessModeAction> &work) {

@@ -37,11 +37,9 @@ class TWApplyForceAction : public TWMachineAction {
 			"Apply Force on {machine}: {reason}, so nothing is pushed. Pick a RigidBody or a CharacterBody, 2D or 3D, under Node.",
 			"Apply Force on {machine}: {node} is a character body, which Torque cannot turn. Turn it with Rotate To or Rotate instead.",
 		};
-		if (which != CANNOT_TURN || node) {
-			const String reason = node ? vformat("%s is not a RigidBody or a CharacterBody", node->get_name())
-									   : String("Node points at nothing");
-			report_warning(warnings, which, m, index, { { "node", node }, { "reason", reason } });
-		}
+		const String reason = node ? vformat("%s is not a RigidBody or a CharacterBody", node->get_name())
+								   : String("Node points at nothing");
+		report_warning(warnings, which, m, index, { { "node", node }, { "reason", reason } });
 	}
 };
 
@@ -147,15 +145,11 @@ static void push(Pushing &work, double delta) {
 }
 
 static void start(Pushing &work) {
-	const bool goes_on = work.every_frame();
 	const double delta = work.machine->get_physics_process_delta_time();
-	if (work->kind == TWApplyForceAction::FORCE && !goes_on) {
+	if (work->kind == TWApplyForceAction::FORCE && !work.every_frame()) {
 		TW_WARN(work, _warn_apply_force, FORCE_ON_ONCE);
 	}
 	push(work, delta);
-	if (!goes_on) {
-		work.finish();
-	}
 }
 
 static bool goes_by_force(const TWApplyForceAction &action) {
@@ -168,7 +162,7 @@ static bool may_go_by_spin(const TWApplyForceAction &action) {
 
 TW_DESCRIBE(TWApplyForceAction) {
 	kind.does<push>();
-	kind.enter<start>();
+	kind.enter<Kind<self_type>::do_first<start>>();
 
 	TW_SETTING(node_path, "The body to push. Leave empty for Self, the node this Machine works on.");
 	TW_SETTING(kind,

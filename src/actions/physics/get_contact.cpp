@@ -5,11 +5,6 @@
 
 #include "base/beside.hpp"
 
-#include <godot_cpp/classes/physics_direct_body_state2d.hpp>
-#include <godot_cpp/classes/physics_direct_body_state3d.hpp>
-#include <godot_cpp/classes/physics_server2d.hpp>
-#include <godot_cpp/classes/physics_server3d.hpp>
-
 #include <algorithm>
 
 using namespace godot;

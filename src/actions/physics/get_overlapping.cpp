@@ -127,21 +127,17 @@ static void look_inside(Asking &work) {
 }
 
 static void start(Asking &work) {
-	const bool goes_on = work.every_frame();
 	if (Node *area = work.node(work->area_path)) {
 		notice_group(area, work->only_group);
 	}
 	look_inside(work);
-	if (!goes_on) {
-		work.finish();
-	}
 }
 
 TW_DESCRIBE(TWGetOverlappingAction) {
 	kind.script("overlap");
 	kind.key("get_overlapping");
 	kind.does<look_inside>();
-	kind.enter<start>();
+	kind.enter<Kind<self_type>::do_first<start>>();
 
 	TW_SETTING(area_path, "The area to look inside. Leave empty for Self, the node this Machine works on.");
 	TW_SETTING(include_areas, "Include other areas as well as physics bodies.");

@@ -12,9 +12,7 @@ class TWCompleteQuestAction : public TWMachineAction {
 
 	String summary_default() const override { return vformat("Complete quest %s", title_of(quest)); }
 
-	TW_WARNING(_warn_quest, TWMachineBase *m, int32_t index) {
-		report_warning("Complete Quest on {machine} has no quest to complete.", m, index);
-	}
+	TW_PLAIN_WARNING(_warn_quest, "Complete Quest on {machine} has no quest to complete.")
 };
 
 static void complete_quest(Work<TWCompleteQuestAction> &work) {

@@ -12,9 +12,7 @@ class TWStartQuestAction : public TWMachineAction {
 
 	String summary_default() const override { return vformat("Start quest %s", title_of(quest)); }
 
-	TW_WARNING(_warn_quest, TWMachineBase *m, int32_t index) {
-		report_warning("Start Quest on {machine} has no quest to begin.", m, index);
-	}
+	TW_PLAIN_WARNING(_warn_quest, "Start Quest on {machine} has no quest to begin.")
 };
 
 static void start_quest(Work<TWStartQuestAction> &work) {

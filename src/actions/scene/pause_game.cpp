@@ -23,11 +23,8 @@ class TWPauseGameAction : public TWMachineAction {
 				: vformat("%s the game, keeping %s running", verb, name_in_line(keep_running_path));
 	}
 
-	TW_WARNING(_warn_pause, TWMachineBase *m, int32_t index) {
-		report_warning(
-				"Pause Game on {machine}: Keep Running points at nothing, so only this machine keeps running while the game is paused. Pick the pause menu under Keep Running.",
-				m, index);
-	}
+	TW_PLAIN_WARNING(_warn_pause,
+			"Pause Game on {machine}: Keep Running points at nothing, so only this machine keeps running while the game is paused. Pick the pause menu under Keep Running.")
 
 	TW_BOUND(static void, resume, SceneTree *tree) {
 		if (tree) {

@@ -34,11 +34,8 @@ class TWSetMouseModeAction : public TWMachineAction {
 		return line;
 	}
 
-	TW_WARNING(_warn_mouse, TWMachineBase *m, int32_t index) {
-		report_warning(
-				"Set Mouse Mode on {machine}: Cursor is Custom, but no Picture is picked, so the pointer stays as it was. Pick a picture under Picture.",
-				m, index);
-	}
+	TW_PLAIN_WARNING(_warn_mouse,
+			"Set Mouse Mode on {machine}: Cursor is Custom, but no Picture is picked, so the pointer stays as it was. Pick a picture under Picture.")
 };
 
 static void set_mouse_mode(Work<TWSetMouseModeAction> &work) {

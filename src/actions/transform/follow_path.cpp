@@ -49,13 +49,11 @@ class TWFollowPathAction : public TWMachineAction {
 			"Follow Path on {machine}: {no_line}, so nothing moves along it.",
 			"Follow Path on {machine}: {node} cannot follow {path}, because one is 2D and the other 3D, so it does not move.",
 		};
-		if (which != OTHER_WORLD || (node && path)) {
-			report_warning(warnings, which, m, index,
-					{ { "no_node",
-							  node_path.is_empty() ? String("there is no node here to move")
-												   : vformat("there is no node at %s", path_in_words(node_path)) },
-							{ "no_line", missing_path_words(path_path, path) }, { "node", node }, { "path", path } });
-		}
+		report_warning(warnings, which, m, index,
+				{ { "no_node",
+						  node_path.is_empty() ? String("there is no node here to move")
+											   : vformat("there is no node at %s", path_in_words(node_path)) },
+						{ "no_line", missing_path_words(path_path, path) }, { "node", node }, { "path", path } });
 	}
 };
 

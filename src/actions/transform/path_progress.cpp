@@ -31,13 +31,11 @@ class TWPathProgressAction : public TWMachineAction {
 			"Path Progress on {machine}: {no_line}, so there is nothing to measure along.",
 			"Path Progress on {machine}: {node} cannot be measured along {path}, because one is 2D and the other 3D.",
 		};
-		if (which != OTHER_WORLD || (node && path)) {
-			report_warning(warnings, which, m, index,
-					{ { "no_node",
-							  node_path.is_empty() ? String("there is no node here")
-												   : vformat("there is no node at %s", path_in_words(node_path)) },
-							{ "no_line", missing_path_words(path_path, path) }, { "node", node }, { "path", path } });
-		}
+		report_warning(warnings, which, m, index,
+				{ { "no_node",
+						  node_path.is_empty() ? String("there is no node here")
+											   : vformat("there is no node at %s", path_in_words(node_path)) },
+						{ "no_line", missing_path_words(path_path, path) }, { "node", node }, { "path", path } });
 	}
 };
 

@@ -49,12 +49,10 @@ class TWPunchAction : public TWMachineAction {
 			"Punch on {machine}: {node} is a {class}, which Godot's physics keeps at its own size, so its scale cannot change. Punch the picture under it instead.",
 			"Punch on {machine}: Duration is {duration}, so there is no time to spring back and nothing shows. Give it a Duration, such as 0.5.",
 		};
-		if (node || which != KEEPS_ITS_SIZE) {
-			report_warning(warnings, which, m, index,
-					{ { "class", node ? node->get_class() : String() },
-							{ "why", lacking_node_words(node, "no position, rotation or scale to punch", "punch") },
-							{ "node", node }, { "duration", number(duration) } });
-		}
+		report_warning(warnings, which, m, index,
+				{ { "class", node ? node->get_class() : String() },
+						{ "why", lacking_node_words(node, "no position, rotation or scale to punch", "punch") },
+						{ "node", node }, { "duration", number(duration) } });
 	}
 };
 

@@ -32,12 +32,10 @@ class TWScaleToAction : public TWMachineAction {
 			"Scale To on {machine}: {node} is a {class}, which Godot's physics keeps at its own size, so its scale cannot change. Scale the picture under it instead.",
 			"Scale To on {machine}: The Other Way divides by To, and {to} has a 0 in it, which nothing can be divided by. Put 1 where it should stay the same.",
 		};
-		if (node || which != KEEPS_ITS_SIZE) {
-			report_warning(warnings, which, m, index,
-					{ { "class", node ? node->get_class() : String() },
-							{ "why", lacking_node_words(node, "no scale", "scale") }, { "node", node },
-							{ "to", said(to) } });
-		}
+		report_warning(warnings, which, m, index,
+				{ { "class", node ? node->get_class() : String() },
+						{ "why", lacking_node_words(node, "no scale", "scale") }, { "node", node },
+						{ "to", said(to) } });
 	}
 };
 

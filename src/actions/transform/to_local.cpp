@@ -24,10 +24,8 @@ class TWToLocalAction : public TWMachineAction {
 			"To Local on {machine}: {node} has a scale of 0, so its space is squashed flat and no place in the world has an answer in it. Give it a scale above 0 first.",
 			"To Local on {machine}: Store In is empty, so the answer goes nowhere. Pick a variable under Store In.",
 		};
-		if (node || which != SQUASHED) {
-			report_warning(warnings, which, m, index,
-					{ { "why", lacking_node_words(node, "no space of its own", "measure from") }, { "node", node } });
-		}
+		report_warning(warnings, which, m, index,
+				{ { "why", lacking_node_words(node, "no space of its own", "measure from") }, { "node", node } });
 	}
 };
 

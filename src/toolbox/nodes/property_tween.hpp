@@ -4,6 +4,7 @@
 
 #include "kind/work.hpp"
 
+#include <godot_cpp/classes/callback_tweener.hpp>
 #include <godot_cpp/classes/interval_tweener.hpp>
 #include <godot_cpp/classes/method_tweener.hpp>
 #include <godot_cpp/classes/property_tweener.hpp>

@@ -102,8 +102,13 @@ PackedStringArray godot::names_in(const String &words) {
 
 // The add-on's scripts call these by name.
 
+static Variant fill_in_helper(const Array &p_arguments) {
+	ERR_FAIL_COND_V(p_arguments.size() != 4, String());
+	return HelperCall::make(&fill_in, p_arguments);
+}
+
 static const NativeHelperEntry said_entry("said", helper_of<&said>);
 static const NativeHelperEntry number_entry("number", helper_of<&number>);
 static const NativeHelperEntry text_of_entry("text_of", helper_of<&text_of>);
 static const NativeHelperEntry shown_as_entry("shown_as", helper_of<&shown_as>);
-static const NativeHelperEntry fill_in_entry("fill_in", helper_of<&fill_in>);
+static const NativeHelperEntry fill_in_entry("fill_in", fill_in_helper);

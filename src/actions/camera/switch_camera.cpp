@@ -14,11 +14,9 @@ class TWSwitchCameraAction : public TWMachineAction {
 
 	String summary_default() const override { return vformat("Look through %s", name_in_line(camera_path)); }
 
-	TW_WARNING(_warn_switch, TWMachineBase *m, int32_t index, Node *node) {
-		report_warning(
-				"Switch Camera on {machine}: {node} is not a camera, so the view stayed as it was. Pick a Camera2D or Camera3D under Camera.",
-				m, index, { { "node", node ? Variant(node) : Variant("nothing") } });
-	}
+	TW_PLAIN_WARNING_OF(_warn_switch, Node *node,
+			"Switch Camera on {machine}: {node} is not a camera, so the view stayed as it was. Pick a Camera2D or Camera3D under Camera.",
+			{ "node", node ? Variant(node) : Variant("nothing") })
 };
 
 static void switch_camera(Work<TWSwitchCameraAction> &work) {

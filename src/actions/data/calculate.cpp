@@ -35,14 +35,12 @@ class TWExpressionAction : public TWMachineAction {
 			"Expression on {machine} has no formula to work out, so nothing changed. Write one beside Formula, such as speed * 2.")
 	TW_PLAIN_WARNING(_warn_no_store,
 			"Expression on {machine}: no variable is picked to put the answer in, so it was lost. Pick one beside Store In.")
-	TW_WARNING(_warn_cannot_read, TWMachineBase *m, int32_t index, const String &wrong) {
-		report_warning("Expression on {machine} cannot read its formula \"{formula}\": {wrong}", m, index,
-				{ { "formula", formula }, { "wrong", wrong } });
-	}
-	TW_WARNING(_warn_could_not, TWMachineBase *m, int32_t index, const String &error) {
-		report_warning("Expression on {machine} could not work out \"{formula}\": {error}", m, index,
-				{ { "formula", formula }, { "error", error } });
-	}
+	TW_PLAIN_WARNING_OF(_warn_cannot_read, const String &wrong,
+			"Expression on {machine} cannot read its formula \"{formula}\": {wrong}", { "formula", formula },
+			{ "wrong", wrong })
+	TW_PLAIN_WARNING_OF(_warn_could_not, const String &error,
+			"Expression on {machine} could not work out \"{formula}\": {error}", { "formula", formula },
+			{ "error", error })
 	TW_WARNING(_warn_wrong_kind, TWMachineBase *m, int32_t index, const Variant &answer, const Variant &now) {
 		report_warning(
 				"Expression on {machine}: \"{formula}\" gives {answer}, and {variable} holds {held}, so it was not changed. Make the formula give {held}, or store it in a variable of that kind.",

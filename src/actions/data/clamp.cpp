@@ -38,11 +38,9 @@ class TWClampAction : public TWMachineAction {
 	TW_PLAIN_WARNING(_warn_upside_down,
 			"Clamp on {machine}: Minimum {minimum} is above Maximum {maximum}, so {variable} is held at {maximum} whatever it is. Swap them round.",
 			{ "minimum", number(minimum) }, { "maximum", number(maximum) }, { "variable", variable_name })
-	TW_WARNING(_warn_no_number, TWMachineBase *m, int32_t index, const Variant &held) {
-		report_warning(
-				"Clamp on {machine}: {variable} holds {held}, which has no size to keep in range, so it was left as it is. Pick a variable with a number or a place beside Variable Name.",
-				m, index, { { "variable", variable_name }, { "held", kind_in_words(held) } });
-	}
+	TW_PLAIN_WARNING_OF(_warn_no_number, const Variant &held,
+			"Clamp on {machine}: {variable} holds {held}, which has no size to keep in range, so it was left as it is. Pick a variable with a number or a place beside Variable Name.",
+			{ "variable", variable_name }, { "held", kind_in_words(held) })
 };
 
 // A direction that is too long or too short keeps its way. One without a length has none.

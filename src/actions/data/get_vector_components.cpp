@@ -30,10 +30,8 @@ class TWGetVectorComponentsAction : public TWMachineAction {
 
 	TW_PLAIN_WARNING(_warn_no_node,
 			"Get Vector Components on {machine}: From Node points at nothing, so there is no place to take apart.")
-	TW_WARNING(_warn_no_place, TWMachineBase *m, int32_t index, Node *node) {
-		report_warning("Get Vector Components on {machine}: {why}.", m, index,
-				{ { "why", no_place_words(node, "From Node") } });
-	}
+	TW_PLAIN_WARNING_OF(_warn_no_place, Node *node, "Get Vector Components on {machine}: {why}.",
+			{ "why", no_place_words(node, "From Node") })
 };
 
 static void take_apart(Work<TWGetVectorComponentsAction> &work) {

@@ -36,18 +36,15 @@ class TWRandomVectorAction : public TWMachineAction {
 
 	TW_PLAIN_WARNING(_warn_no_store,
 			"Random Vector on {machine}: no variable is picked to put it in, so it was lost. Pick a Vector variable beside Store In.")
-	TW_WARNING(_warn_not_a_vector, TWMachineBase *m, int32_t index, const Variant &now) {
-		report_warning(
-				"Random Vector on {machine}: {variable} holds {held}, not a Vector, so it was left as it was. Pick a Vector2 or Vector3 variable beside Store In.",
-				m, index, { { "variable", store_in }, { "held", kind_in_words(now) } });
-	}
+	TW_PLAIN_WARNING_OF(_warn_not_a_vector, const Variant &now,
+			"Random Vector on {machine}: {variable} holds {held}, not a Vector, so it was left as it was. Pick a Vector2 or Vector3 variable beside Store In.",
+			{ "variable", store_in }, { "held", kind_in_words(now) })
 	TW_PLAIN_WARNING(_warn_no_center,
 			"Random Vector on {machine}: Center Node points at nothing, so {variable} was left as it was. Pick the node to put it around, or empty Center Node to use Center.",
 			{ "variable", store_in })
-	TW_WARNING(_warn_center_no_place, TWMachineBase *m, int32_t index, Node *around) {
-		report_warning("Random Vector on {machine}: {variable} was left as it was. {why}.", m, index,
-				{ { "variable", store_in }, { "why", no_place_words(around, "Center Node") } });
-	}
+	TW_PLAIN_WARNING_OF(_warn_center_no_place, Node *around,
+			"Random Vector on {machine}: {variable} was left as it was. {why}.", { "variable", store_in },
+			{ "why", no_place_words(around, "Center Node") })
 };
 
 // A seed stands for a run, so the order of the draws must stay: each has a statement of its own.

@@ -28,15 +28,11 @@ class TWSetDataAction : public TWMachineAction {
 	}
 	bool finishes_as_it_starts_default() const override { return false; }
 
-	TW_WARNING(_warn_not_a_number, TWMachineBase *m, int32_t index, const Variant &now) {
-		report_warning(
-				"Set Data on {machine} adds to {field}, which holds {held}, not a number. Use Set for a field that is not a number.",
-				m, index, { { "field", field }, { "held", now.stringify() } });
-	}
-	TW_WARNING(_warn_not_changed, TWMachineBase *m, int32_t index, const String &wrong) {
-		report_warning("Set Data on {machine} did not change {field}: {why}.", m, index,
-				{ { "field", field }, { "why", wrong } });
-	}
+	TW_PLAIN_WARNING_OF(_warn_not_a_number, const Variant &now,
+			"Set Data on {machine} adds to {field}, which holds {held}, not a number. Use Set for a field that is not a number.",
+			{ "field", field }, { "held", now.stringify() })
+	TW_PLAIN_WARNING_OF(_warn_not_changed, const String &wrong, "Set Data on {machine} did not change {field}: {why}.",
+			{ "field", field }, { "why", wrong })
 };
 
 // An int stays one. Like a script's, it wraps round where it gets too big.

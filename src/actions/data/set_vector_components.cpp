@@ -34,11 +34,9 @@ class TWSetVectorComponentsAction : public TWMachineAction {
 
 	TW_PLAIN_WARNING(_warn_nothing_picked,
 			"Set Vector Components on {machine}: no variable is picked, so nothing was changed. Pick a Vector variable under Variable Name.")
-	TW_WARNING(_warn_not_a_vector, TWMachineBase *m, int32_t index, const Variant &now) {
-		report_warning(
-				"Set Vector Components on {machine}: {variable} holds {held}, not a Vector, so it was left as it was. Pick a Vector2 or Vector3 variable under Variable Name.",
-				m, index, { { "variable", variable_name }, { "held", kind_in_words(now) } });
-	}
+	TW_PLAIN_WARNING_OF(_warn_not_a_vector, const Variant &now,
+			"Set Vector Components on {machine}: {variable} holds {held}, not a Vector, so it was left as it was. Pick a Vector2 or Vector3 variable under Variable Name.",
+			{ "variable", variable_name }, { "held", kind_in_words(now) })
 };
 
 static void set_parts(Work<TWSetVectorComponentsAction> &work) {

@@ -28,14 +28,11 @@ class TWStringAction : public TWMachineAction {
 
 	TW_PLAIN_WARNING(_warn_no_answer_store,
 			"String on {machine}: there is nowhere to put the answer, so it was lost. Pick a variable under Store In.")
-	TW_WARNING(_warn_join_no_list, TWMachineBase *m, int32_t index, const Variant &held) {
-		report_warning(
-				"String on {machine}: Join puts a list together, and {why}. Pick a variable holding an Array under Array Variable.",
-				m, index,
-				{ { "why",
-						array_variable.is_empty() ? String("no list is picked")
-												  : vformat("%s holds %s", array_variable, kind_in_words(held)) } });
-	}
+	TW_PLAIN_WARNING_OF(_warn_join_no_list, const Variant &held,
+			"String on {machine}: Join puts a list together, and {why}. Pick a variable holding an Array under Array Variable.",
+			{ "why",
+					array_variable.is_empty() ? String("no list is picked")
+											  : vformat("%s holds %s", array_variable, kind_in_words(held)) })
 	TW_WARNING(_warn_nothing_to_look_for, TWMachineBase *m, int32_t index) {
 		const bool replaces = operation == REPLACE;
 		report_warning(

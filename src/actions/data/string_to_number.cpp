@@ -24,11 +24,9 @@ class TWStringToNumberAction : public TWMachineAction {
 
 	TW_PLAIN_WARNING(_warn_no_number_store,
 			"String To Number on {machine} has no variable to put the number in. Pick one under Store In.")
-	TW_WARNING(_warn_store_not_a_number, TWMachineBase *m, int32_t index, const Variant &now) {
-		report_warning(
-				"String To Number on {machine}: {variable} holds {held}, and a number goes into a float or an int, so it was not changed. Store it in a float or int variable.",
-				m, index, { { "variable", store_in }, { "held", kind_in_words(now) } });
-	}
+	TW_PLAIN_WARNING_OF(_warn_store_not_a_number, const Variant &now,
+			"String To Number on {machine}: {variable} holds {held}, and a number goes into a float or an int, so it was not changed. Store it in a float or int variable.",
+			{ "variable", store_in }, { "held", kind_in_words(now) })
 	TW_PLAIN_WARNING(_warn_no_number,
 			"String To Number on {machine}: \"{text}\" holds no number, so {variable} was left as it was. Give Not A Number Event an event to act on it.",
 			{ "text", text }, { "variable", store_in })

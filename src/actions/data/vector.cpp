@@ -40,11 +40,9 @@ class TWVectorAction : public TWMachineAction {
 
 	TW_PLAIN_WARNING(_warn_no_store,
 			"Vector on {machine}: there is nowhere to put the answer, so it was lost. Pick a variable under Store In.")
-	TW_WARNING(_warn_no_node, TWMachineBase *m, int32_t index, const String &setting) {
-		report_warning(
-				"Vector on {machine}: {setting} points at nothing, so {variable} was left as it was. Pick the node, or empty {setting} to use the value typed in.",
-				m, index, { { "setting", setting }, { "variable", store_in } });
-	}
+	TW_PLAIN_WARNING_OF(_warn_no_node, const String &setting,
+			"Vector on {machine}: {setting} points at nothing, so {variable} was left as it was. Pick the node, or empty {setting} to use the value typed in.",
+			{ "setting", setting }, { "variable", store_in })
 	TW_WARNING(_warn_no_place, TWMachineBase *m, int32_t index, Node *node, const String &setting) {
 		report_warning("Vector on {machine}: {variable} was left as it was. {why}.", m, index,
 				{ { "variable", store_in }, { "why", no_place_words(node, setting) } });

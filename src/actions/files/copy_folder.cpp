@@ -30,9 +30,7 @@ class TWCopyFolderAction : public TWMachineAction {
 	}
 	TW_BOUND(static String, _problem_words, int32_t which, const String &about);
 
-	TW_WARNING(_warn_copy, TWMachineBase *m, int32_t index, const String &problem) {
-		report_warning("Copy Folder: {problem}", m, index, { { "problem", problem } });
-	}
+	TW_PLAIN_WARNING_OF(_warn_copy, const String &problem, "Copy Folder: {problem}", { "problem", problem })
 };
 
 String TWCopyFolderAction::_problem_words(int32_t which, const String &about) {

@@ -26,9 +26,7 @@ class TWMoveToBinAction : public TWMachineAction {
 	// It is about the path. For a folder in use the program's name follows on a second line.
 	TW_BOUND(static String, _problem_words, int32_t which, const String &about);
 
-	TW_WARNING(_warn_bin, TWMachineBase *m, int32_t index, const String &problem) {
-		report_warning("Move To Bin: {problem}", m, index, { { "problem", problem } });
-	}
+	TW_PLAIN_WARNING_OF(_warn_bin, const String &problem, "Move To Bin: {problem}", { "problem", problem })
 };
 
 String TWMoveToBinAction::_problem_words(int32_t which, const String &about) {

@@ -42,10 +42,8 @@ class TWRunProgramAction : public TWMachineAction {
 		return at < 0 ? String() : path.left(at) + ".app";
 	}
 
-	TW_WARNING(_warn_run, TWMachineBase *m, int32_t index, const String &path) {
-		report_warning("Run Program: could not start {program}.", m, index,
-				{ { "program", name_or(path, "a program with no path") } });
-	}
+	TW_PLAIN_WARNING_OF(_warn_run, const String &path, "Run Program: could not start {program}.",
+			{ "program", name_or(path, "a program with no path") })
 };
 
 // The main loop keeps it, and ends before the scripts do. A script's callable that outlives them aborts the game.

@@ -65,10 +65,9 @@ class TWClickToMoveAction : public TWMachineAction {
 
 	TW_BOUND(static bool, _over_the_screen, TWMachineBase *m) { return m && control_taking_clicks(m->get_viewport()); }
 
-	TW_WARNING(_warn_click, TWMachineBase *m, int32_t index, Node *body) {
-		report_warning("Click To Move on {machine} needs a 2D or 3D character to walk, and {body} is neither.", m,
-				index, { { "body", body ? Variant(body) : Variant("nothing") } });
-	}
+	TW_PLAIN_WARNING_OF(_warn_click, Node *body,
+			"Click To Move on {machine} needs a 2D or 3D character to walk, and {body} is neither.",
+			{ "body", body ? Variant(body) : Variant("nothing") })
 };
 
 using Walk = Work<TWClickToMoveAction>;

@@ -37,13 +37,9 @@ class TWMousePickAction : public TWMachineAction {
 	String summary_default() const override { return vformat("%s = what is under the mouse", store_node_in); }
 	bool wants_physics_default() const override { return physics_runs_apart(); }
 
-	TW_WARNING(_warn_pick, TWMachineBase *m, int32_t index, Node *named) {
-		report_warning(
-				"Mouse Pick on {machine}: Camera names {path}, which is {what}, so the game's own camera is looked through instead. Pick a Camera3D.",
-				m, index,
-				{ { "path", path_in_words(camera_path) },
-						{ "what", named ? "a " + named->get_class() : String("not there") } });
-	}
+	TW_PLAIN_WARNING_OF(_warn_pick, Node *named,
+			"Mouse Pick on {machine}: Camera names {path}, which is {what}, so the game's own camera is looked through instead. Pick a Camera3D.",
+			{ "path", path_in_words(camera_path) }, { "what", named ? "a " + named->get_class() : String("not there") })
 };
 
 namespace {

@@ -57,13 +57,9 @@ class TWDropLootAction : public RandomItemAction {
 	}
 	static Item with_numbers(const Item &p_item, const Dictionary &numbers);
 
-	TW_WARNING(_warn, TWMachineBase *m, int32_t index, Node *body) {
-		report_warning(
-				"Drop Loot on {machine} drops loot onto the floor where {body} is, and {it} has no place in the world, as it is not a 2D or a 3D node.",
-				m, index,
-				{ { "body", body ? Variant(body) : Variant("nothing") },
-						{ "it", body ? Variant(body) : Variant("it") } });
-	}
+	TW_PLAIN_WARNING_OF(_warn, Node *body,
+			"Drop Loot on {machine} drops loot onto the floor where {body} is, and {it} has no place in the world, as it is not a 2D or a 3D node.",
+			{ "body", body ? Variant(body) : Variant("nothing") }, { "it", body ? Variant(body) : Variant("it") })
 };
 
 Item TWDropLootAction::with_numbers(const Item &p_item, const Dictionary &numbers) {

@@ -30,11 +30,9 @@ class TWLedgeGrabAction : public TWMachineAction {
 	}
 	bool wants_physics_default() const override { return true; }
 
-	TW_WARNING(_warn_ledge_grab, TWMachineBase *m, int32_t index, Node *body) {
-		report_warning(
-				"Ledge Grab on {machine}: {body} is not a character body, and only a CharacterBody2D or CharacterBody3D can climb a ledge.",
-				m, index, { { "body", name_or_nothing(body) } });
-	}
+	TW_PLAIN_WARNING_OF(_warn_ledge_grab, Node *body,
+			"Ledge Grab on {machine}: {body} is not a character body, and only a CharacterBody2D or CharacterBody3D can climb a ledge.",
+			{ "body", name_or_nothing(body) })
 };
 
 template <typename Body>

@@ -22,11 +22,9 @@ class TWStepUpAction : public TWMachineAction {
 	}
 	bool wants_physics_default() const override { return true; }
 
-	TW_WARNING(_warn_step_up, TWMachineBase *m, int32_t index, Node *body) {
-		report_warning(
-				"Step Up on {machine}: {body} is not a character body, and only a CharacterBody2D or CharacterBody3D can be helped up a step.",
-				m, index, { { "body", name_or_nothing(body) } });
-	}
+	TW_PLAIN_WARNING_OF(_warn_step_up, Node *body,
+			"Step Up on {machine}: {body} is not a character body, and only a CharacterBody2D or CharacterBody3D can be helped up a step.",
+			{ "body", name_or_nothing(body) })
 };
 
 // The motion step then notes the speed that the body had before a step stopped it.

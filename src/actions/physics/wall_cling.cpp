@@ -32,11 +32,9 @@ class TWWallClingAction : public TWMachineAction {
 	}
 	bool wants_physics_default() const override { return true; }
 
-	TW_WARNING(_warn_wall_cling, TWMachineBase *m, int32_t index, Node *body) {
-		report_warning(
-				"Wall Cling on {machine}: {body} is not a character body, and only a CharacterBody2D or CharacterBody3D can cling to a wall.",
-				m, index, { { "body", name_or_nothing(body) } });
-	}
+	TW_PLAIN_WARNING_OF(_warn_wall_cling, Node *body,
+			"Wall Cling on {machine}: {body} is not a character body, and only a CharacterBody2D or CharacterBody3D can cling to a wall.",
+			{ "body", name_or_nothing(body) })
 };
 
 template <class Body>

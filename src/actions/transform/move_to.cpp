@@ -23,10 +23,9 @@ class TWMoveToAction : public TWMachineAction {
 	bool works_after_finishing_default() const override { return false; }
 	bool needs_every_tick_default() const override { return get_update_interval() > 0; }
 
-	TW_WARNING(_warn_move, TWMachineBase *m, int32_t index, Node *node) {
-		report_warning("Move To on {machine}: {why}. Pick a 2D node, a 3D node or a Control under Node.", m, index,
-				{ { "why", missing_node_words(node_path, node, "move") } });
-	}
+	TW_PLAIN_WARNING_OF(_warn_move, Node *node,
+			"Move To on {machine}: {why}. Pick a 2D node, a 3D node or a Control under Node.",
+			{ "why", missing_node_words(node_path, node, "move") })
 };
 
 static void put_under_parent(Node *node, const Variant &place) {

@@ -30,10 +30,9 @@ class TWRotateAction : public TWMachineAction {
 	// A speed that can't change is left to a tween.
 	bool needs_every_tick_default() const override { return reads_variables() || get_update_interval() > 0; }
 
-	TW_WARNING(_warn_turn, TWMachineBase *m, int32_t index, Node *turning) {
-		report_warning("Rotate on {machine}: {why}. Pick a 2D node, a 3D node or a Control under Node.", m, index,
-				{ { "why", missing_node_words(node_path, turning, "turn") } });
-	}
+	TW_PLAIN_WARNING_OF(_warn_turn, Node *turning,
+			"Rotate on {machine}: {why}. Pick a 2D node, a 3D node or a Control under Node.",
+			{ "why", missing_node_words(node_path, turning, "turn") })
 };
 
 // Degrees a second, as the node takes them. Nil for a speed that turns nothing.

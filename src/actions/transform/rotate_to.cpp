@@ -32,10 +32,9 @@ class TWRotateToAction : public TWMachineAction {
 	bool works_after_finishing_default() const override { return repeats(); }
 	bool needs_every_tick_default() const override { return repeats() || get_update_interval() > 0; }
 
-	TW_WARNING(_warn_rotate, TWMachineBase *m, int32_t index, Node *node) {
-		report_warning("Rotate To on {machine}: {why}. Pick a 2D node, a 3D node or a Control under Node.", m, index,
-				{ { "why", missing_node_words(node_path, node, "turn") } });
-	}
+	TW_PLAIN_WARNING_OF(_warn_rotate, Node *node,
+			"Rotate To on {machine}: {why}. Pick a 2D node, a 3D node or a Control under Node.",
+			{ "why", missing_node_words(node_path, node, "turn") })
 };
 
 // All angles here are in degrees.

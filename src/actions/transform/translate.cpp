@@ -36,10 +36,9 @@ class TWTranslateAction : public TWMachineAction {
 	// A way and a speed that can't change are left to the add-on's movers.
 	bool needs_every_tick_default() const override { return reads_variables() || get_update_interval() > 0; }
 
-	TW_WARNING(_warn_move, TWMachineBase *m, int32_t index, Node *node) {
-		report_warning("Translate on {machine}: {why}. Pick a 2D node, a 3D node or a Control under Node.", m, index,
-				{ { "why", missing_node_words(node_path, node, "move") } });
-	}
+	TW_PLAIN_WARNING_OF(_warn_move, Node *node,
+			"Translate on {machine}: {why}. Pick a 2D node, a 3D node or a Control under Node.",
+			{ "why", missing_node_words(node_path, node, "move") })
 };
 
 template <typename V>

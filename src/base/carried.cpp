@@ -27,6 +27,10 @@ struct Away {
 
 Lasting<std::vector<Away>> away;
 
+bool is_anybody_away() {
+	return !away.get().empty();
+}
+
 Node *parent_at_home(const Node *node) {
 	return is_carried(node) ? first_parent_of(node) : node->get_parent();
 }
@@ -54,6 +58,10 @@ bool names_something(const NodePath &path) {
 
 } // namespace
 
+bool godot::is_carried(const Node *node) {
+	return is_anybody_away() && node->has_meta(carried_key());
+}
+
 void godot::note_carried(const Node *node) {
 	std::vector<Away> &all = away.get();
 	all.erase(std::remove_if(all.begin(), all.end(), [](const Away &one) { return !one.node.get(); }), all.end());
@@ -74,7 +82,7 @@ void godot::note_back(Node *node) {
 }
 
 Node *godot::node_from_home(const Node *from, const NodePath &path) {
-	if (away.get().empty() || !from->is_inside_tree() || !names_something(path)) {
+	if (!is_anybody_away() || !from->is_inside_tree() || !names_something(path)) {
 		return nullptr;
 	}
 	Node *at = path.is_absolute() ? nullptr : const_cast<Node *>(from);

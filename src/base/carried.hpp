@@ -9,9 +9,7 @@ namespace godot {
 
 // The metadata with a record of how it was.
 const StringName &carried_key();
-inline bool is_carried(const Node *node) {
-	return node->has_meta(carried_key());
-}
+bool is_carried(const Node *node);
 
 // The parent that it was taken from. Null once that is gone.
 Node *first_parent_of(const Node *carried);

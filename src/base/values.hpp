@@ -1,6 +1,7 @@
 #pragma once
 
 #include <godot_cpp/variant/variant.hpp>
+#include <godot_cpp/variant/variant_internal.hpp>
 
 #include <cmath>
 #include <optional>
@@ -18,6 +19,11 @@ double as_number(const Variant &value);
 bool as_truth(const Variant &value);
 // Numbers of any kind compare as numbers, text of either kind as text, and so do vectors of one size.
 bool same_value(const Variant &a, const Variant &b);
+
+// The number in a value that is known to be a FLOAT.
+inline double &fraction_in(Variant &r_value) {
+	return *VariantInternal::get_internal_value<double>(&r_value);
+}
 
 // Each asks for the type once: that is a call into the engine.
 inline bool is_number(const Variant &value) {

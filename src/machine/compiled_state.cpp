@@ -188,15 +188,26 @@ CompiledActions::CompiledActions(const Array &p_actions) : version(p_actions), k
 		slots.push_back(CompiledAction(action));
 		if (action) {
 			const TWMachineAction *ours = slots[i].ours;
-			const PackedStringArray watched = ours ? ours->variables_to_watch()
+			const PackedStringArray variables = ours ? ours->variables_to_watch()
 					: action->has_method(TW_NAME("variables_to_watch"))
 					? PackedStringArray(action->call(TW_NAME("variables_to_watch")))
 					: PackedStringArray();
-			for (const String &variable : watched) {
-				watchers[variable].push_back(i);
+			for (const String &variable : variables) {
+				watch(variable, i);
 			}
 		}
 	}
+}
+
+void CompiledActions::watch(const StringName &p_variable, uint32_t p_slot) {
+	for (Watched &one : watched) {
+		if (is_same(one.variable, p_variable)) {
+			one.by.push_back(p_slot);
+			return;
+		}
+	}
+	watched.push_back({ p_variable, {} });
+	watched[watched.size() - 1].by.push_back(p_slot);
 }
 
 CompiledAction::CompiledAction(Object *p_action) : action(p_action), ours(Object::cast_to<TWMachineAction>(p_action)) {

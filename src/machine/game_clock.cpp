@@ -4,7 +4,7 @@
 #include "base/name.hpp"
 #include "base/physics_frame.hpp"
 #include "debugger.hpp"
-#include "machine_base.hpp"
+#include "interpreter.hpp"
 
 #include <godot_cpp/classes/engine.hpp>
 #include <godot_cpp/classes/scene_tree.hpp>
@@ -34,7 +34,8 @@ bool godot::runs_through_pause(const Node *node) {
 }
 
 bool godot::goes_on(const TWMachineBase *machine) {
-	return !machine->is_paused() && (!machine->is_inside_tree() || machine->can_process());
+	const Interpreter &interpreter = Interpreter::of(machine);
+	return !interpreter.paused && !interpreter.is_stopped;
 }
 
 Moment Moment::now() {

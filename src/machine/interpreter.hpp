@@ -107,6 +107,8 @@ struct Interpreter {
 	// How the design is run.
 	bool running = false;
 	bool paused = false;
+	// By the game's pause or a disabled node, as the engine tells. Outside the tree nothing is.
+	bool is_stopped = false;
 	bool stepping = false;
 	bool physics_tick = false;
 	bool debug_log = false;
@@ -360,6 +362,8 @@ struct Interpreter {
 	VariableTable::Rules rules_of(const StringName &p_name);
 	VariableTable::Rules rules_of(const StringName &p_name, VariableTable::Variable *p_variable) const;
 	const Variant &value_in(const StringName &p_name, VariableTable::Variable &r_variable);
+	VariableTable::Variable *find_own(const StringName &p_name);
+	void note_written(const StringName &p_name, bool p_is_news);
 	bool write_in_place(const StringName &p_name, const Variant &p_value);
 	bool holds(const StringName &p_name, const Variant &p_value) const;
 	void write(const StringName &p_name, const Variant &p_value, Watchers p_watchers = TELL_WATCHERS);

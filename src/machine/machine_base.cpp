@@ -47,13 +47,18 @@ void TWMachineBase::_notification(int what) {
 		case NOTIFICATION_ENTER_TREE:
 			tree = get_tree();
 			process_mode_changed();
+			interpreter->is_stopped = !can_process();
 			// It runs on when it is moved, and may come to where others are stopped.
 			if (interpreter->running) {
-				interpreter->note_stop(!can_process());
+				interpreter->note_stop(interpreter->is_stopped);
 			}
+			break;
+		case NOTIFICATION_EXIT_TREE:
+			interpreter->is_stopped = false;
 			break;
 		case NOTIFICATION_PAUSED:
 		case NOTIFICATION_UNPAUSED:
+			interpreter->is_stopped = what == NOTIFICATION_PAUSED;
 			interpreter->note_stop(what == NOTIFICATION_PAUSED);
 			interpreter->note_standstill(what == NOTIFICATION_PAUSED);
 			break;

@@ -147,6 +147,8 @@ public:
 	// Without a copy: to be looked at before anything is written or called. Null for one that the machine doesn't have.
 	const Variant *find_value(const StringName &variable_name) const;
 	void set_value(const StringName &variable_name, const Variant &value);
+	// To a variable that holds a fraction and concerns nothing else. False, with nothing done, for any other.
+	bool add_to(const StringName &variable_name, double added);
 	// [lowest, highest], nil where there is no limit.
 	Array limits_of(const StringName &variable_name) const;
 

@@ -120,7 +120,7 @@ void Interpreter::leave(Run &p_run) {
 	p_run.live = false;
 	p_run.is_held_back = false;
 	visits_are_stale = true;
-	watching_runs -= !p_run.actions->watchers.is_empty();
+	watching_runs -= !p_run.actions->watched.is_empty();
 	p_run.release_held();
 
 	CurrentRun now(*this, &p_run);
@@ -176,7 +176,7 @@ void Interpreter::make_run(
 	run->region = p_region;
 	(p_outer ? p_outer->inner[p_region] : root) = run;
 	visits_are_stale = true;
-	watching_runs += !run->actions->watchers.is_empty();
+	watching_runs += !run->actions->watched.is_empty();
 	follow_watched(*run);
 	r_made.push_back(run);
 

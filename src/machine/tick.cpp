@@ -233,7 +233,7 @@ void Interpreter::list_visits() {
 		return;
 	}
 	each_run(root, [&](Run &run) {
-		if (!run.actions->watchers.is_empty()) {
+		if (!run.actions->watched.is_empty()) {
 			watching.push_back(&run);
 		}
 		for (uint32_t i = 0; i < run.slots.size() && !run.is_held_back; i++) {

@@ -194,26 +194,45 @@ void TWMachineBase::_share(const StringName &variable_name, const Variant &value
 	GlobalValue::of(variable_name).write(variable_name, value);
 }
 
+// Null for a variable that is new or whose change concerns other variables or machines.
+VariableTable::Variable *Interpreter::find_own(const StringName &p_name) {
+	VariableTable::Variable *variable = values.find(p_name);
+	return variable && !rules_of(p_name, variable).any() ? variable : nullptr;
+}
+
+void Interpreter::note_written(const StringName &p_name, bool p_is_news) {
+	note_values_changed();
+	if (p_is_news && machine->_core_watches(p_name)) {
+		tell_of_write(own_name(p_name));
+	}
+}
+
+bool TWMachineBase::add_to(const StringName &variable_name, double added) {
+	AtWork work(*interpreter);
+	VariableTable::Variable *variable = work->find_own(variable_name);
+	// One that is declared as whole takes a whole sum as that.
+	if (!variable || variable->value.get_type() != Variant::FLOAT || variable->rules->type == Variant::INT) {
+		return false;
+	}
+	double &number = fraction_in(variable->value);
+	const double before = std::exchange(number, number + added);
+	work->note_written(variable_name, number != before);
+	return true;
+}
+
 // False, with nothing done, for a variable that is new or whose change concerns other variables or machines.
 bool Interpreter::write_in_place(const StringName &p_name, const Variant &p_value) {
-	VariableTable::Variable *variable = values.find(p_name);
+	VariableTable::Variable *variable = find_own(p_name);
 	if (!variable) {
 		return false;
 	}
-	const VariableTable::Rules rules = rules_of(p_name, variable);
-	if (rules.any()) {
-		return false;
-	}
-	const Variant::Type type = type_of(rules, &variable->value);
+	const Variant::Type type = type_of(*variable->rules, &variable->value);
 	const bool fits = p_value.get_type() == type;
 	const Variant fitted = fits ? Variant() : as_variable_takes(type, p_value);
 	const Variant &value = fits ? p_value : fitted;
-	const bool is_news = machine->_core_watches(p_name) && !is_just(variable->value, value);
+	const bool is_news = watching_runs > 0 && !is_just(variable->value, value);
 	variable->write(value);
-	note_values_changed();
-	if (is_news) {
-		tell_of_write(own_name(p_name));
-	}
+	note_written(p_name, is_news);
 	return true;
 }
 
@@ -342,8 +361,8 @@ void Interpreter::follow(const StringName &p_name) {
 }
 
 void Interpreter::follow_watched(const Run &p_run) {
-	for (const KeyValue<StringName, LocalVector<uint32_t>> &watched : p_run.actions->watchers) {
-		follow(watched.key);
+	for (const CompiledActions::Watched &watched : p_run.actions->watched) {
+		follow(watched.variable);
 	}
 }
 
@@ -395,7 +414,7 @@ void Interpreter::tell_watchers(const StringName &p_name, int64_t p_newest) {
 	each_watching([&](Run &run) { runs.push_back(&run); });
 	for (uint32_t i = 0; i < runs.size(); i++) {
 		Run &run = runs[i];
-		const LocalVector<uint32_t> *watchers = run.actions->watchers.getptr(p_name);
+		const LocalVector<uint32_t> *watchers = run.actions->watchers_of(p_name);
 		if (!watchers || run.serial > p_newest) {
 			continue;
 		}
@@ -421,9 +440,9 @@ void Interpreter::tell_watchers(const StringName &p_name, int64_t p_newest) {
 void Interpreter::tell_every_watcher() {
 	LocalVector<StringName> names;
 	each_run(root, [&](Run &run) {
-		for (const KeyValue<StringName, LocalVector<uint32_t>> &watched : run.actions->watchers) {
-			if (!names.has(watched.key)) {
-				names.push_back(watched.key);
+		for (const CompiledActions::Watched &watched : run.actions->watched) {
+			if (!names.has(watched.variable)) {
+				names.push_back(watched.variable);
 			}
 		}
 	});
@@ -456,7 +475,7 @@ bool TWMachineBase::_core_is_watching() const {
 
 bool TWMachineBase::_core_watches(const StringName &variable) const {
 	bool watches = false;
-	interpreter->each_watching([&](Run &run) { watches = watches || run.actions->watchers.has(variable); });
+	interpreter->each_watching([&](Run &run) { watches = watches || run.actions->watchers_of(variable); });
 	return watches;
 }
 

@@ -80,6 +80,10 @@ static bool goes_by_time(const Work<TWSetVariableAction> &work) {
 }
 
 static void count(Work<TWSetVariableAction> &work, double share) {
+	const double times = work->operation == TWSetVariableAction::SUBTRACT ? -share : share;
+	if (work->adds() && work.machine->add_to(work->variable_name, as_number(work->value) * times)) {
+		return;
+	}
 	const Variant held = work.variable(work->variable_name);
 	if (!can_count(held)) {
 		if (is_news(work.own().cannot_count, held.get_type())) {
@@ -96,7 +100,6 @@ static void count(Work<TWSetVariableAction> &work, double share) {
 		exact = exact_number_in(work.machine, work->variable_name);
 	}
 	const Variant &before = exact ? *exact : held;
-	const double times = work->operation == TWSetVariableAction::SUBTRACT ? -share : share;
 	const bool counts = is_whole && !adds_up && work->adds();
 	if (const auto sum = counts ? whole_sum(held, as_number(work->value) * times) : std::nullopt) {
 		work.store(work->variable_name, *sum);

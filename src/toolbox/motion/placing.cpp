@@ -101,8 +101,7 @@ bool godot::step_by(Node *node, const Vector3 &way) {
 	if (is_physics_frame()) {
 		TWMachineBase::core_smooth_moved_in_physics(node);
 	}
-	return with_2d_or_3d<Node2D, Node3D>(
-			node, [&](auto &own) { own.set_global_position(own.get_global_position() + in_world_of(own, way)); });
+	return with_2d_or_3d<Node2D, Node3D>(node, [&](auto &own) { own.global_translate(in_world_of(own, way)); });
 }
 
 bool godot::pushes_others(const Object *node) {

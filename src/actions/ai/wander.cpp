@@ -99,32 +99,34 @@ Variant TWWanderAction::_somewhere(Node *body, const Variant &home) const {
 
 // The stroll.
 
-static void start(Work<TWWanderAction> &work) {
-	auto &own = work.own();
-	Node *body = work.node(work->body_path);
-	const Node *home = work->home_path.is_empty() ? body : work.node(work->home_path);
-	own.home = home && home->is_inside_tree() ? position_of(home) : Variant();
-	if (!home) {
-		TW_CALL(work, _warn_no_home, work.machine);
-	}
-}
-
-// It knows nothing of meshes. True once it has taken the stroll over.
-static bool try_the_lane(const Work<TWWanderAction> &work, Node *body) {
-	const auto &own = work.own();
-	if (holds_nothing(own.home) || !suits_the_lane(work, body) || has_mesh(map_under(body), is_2d(body))) {
-		return false;
+// It knows nothing of meshes.
+static void try_the_lane(const Work<TWWanderAction> &work, Node *body) {
+	const Variant &home = work.own().home;
+	const RID map = map_under(body);
+	if (holds_nothing(home) || !suits_the_lane(work, body) || !lists_no_ground(map, is_2d(body)) ||
+			has_mesh(map, is_2d(body))) {
+		return;
 	}
 	fast_lane::Wander job;
-	job.home = as_vector3(own.home);
+	job.home = as_vector3(home);
 	job.radius = work->radius;
 	job.keeps_level = is_2d(body) && work->falls;
 	job.speed = work->speed;
 	job.arrive_within = work->arrive_within;
 	job.pause = job.pause_for = work->pause_for;
 	job.extra_pause = work->random_extra_pause;
-	job.waited = own.waited;
-	return hand_to_the_lane(work, body, job);
+	job.map.emplace();
+	hand_to_the_lane(work, body, job);
+}
+
+static void start(Work<TWWanderAction> &work) {
+	Node *body = work.node(work->body_path);
+	const Node *home = work->home_path.is_empty() ? body : work.node(work->home_path);
+	work.own().home = home && home->is_inside_tree() ? position_of(home) : Variant();
+	if (!home) {
+		TW_CALL(work, _warn_no_home, work.machine);
+	}
+	try_the_lane(work, body);
 }
 
 // Whoever was stopped by a wall or an edge goes elsewhere next, and not on against it.
@@ -182,13 +184,8 @@ static void wander(Work<TWWanderAction> &work, double delta) {
 	}
 	auto &own = work.own();
 	// A scene's map only shows whether it has a mesh some frames after the scene began. No place is picked till then.
-	if (!own.knows_map &&
-			state_of_map(map_under(body), is_2d(body), work.remembered<Underway>().map) != MapState::NOT_YET) {
-		own.knows_map = true;
-		if (try_the_lane(work, body)) {
-			return;
-		}
-	}
+	own.knows_map = own.knows_map ||
+			state_of_map(map_under(body), is_2d(body), work.remembered<Underway>().map) != MapState::NOT_YET;
 	const Walker walker(work, body, delta);
 	const Variant place = own.place;
 	if (holds_nothing(place)) {

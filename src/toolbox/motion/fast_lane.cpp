@@ -154,7 +154,7 @@ void TWFastLane::work(Job &p_job, double p_delta) {
 		}
 		return;
 	}
-	const Turn turn = { machine, body, place_of(body), p_delta };
+	const Turn turn = { machine, body, place_of(body), p_delta, p_job };
 	if ((!machine || goes_on(machine)) && turn.here.kind != Place::NOWHERE) {
 		std::visit([&](auto &own) { go_on(own, turn); }, p_job.work);
 	}
@@ -220,9 +220,18 @@ void TWFastLane::go_on(Wander &p_wander, const Turn &p_turn) {
 	const auto is_at = [&](const Vector3 &place) {
 		return way_to_walk(here, place).length() <= p_wander.arrive_within;
 	};
+	if (p_wander.map) {
+		if (!lists_no_ground(map_under(p_turn.body), here.is_flat())) {
+			p_turn.machine->_core_wake_resting(p_turn.job.serial, p_turn.job.slot);
+			return;
+		}
+		if (state_of_map(map_under(p_turn.body), here.is_flat(), *p_wander.map) == MapState::NO_GROUND) {
+			p_wander.map.reset();
+		}
+	}
 	if (!p_wander.has_place) {
 		p_wander.waited += p_turn.delta;
-		if (p_wander.waited < p_wander.pause) {
+		if (p_wander.waited < p_wander.pause || p_wander.map) {
 			return;
 		}
 		// There may be no place that isn't here.

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "arrival.hpp"
+#include "navigation_map.hpp"
 
 #include "base/name.hpp"
 #include "base/places.hpp"
@@ -9,6 +10,7 @@
 #include <godot_cpp/classes/node.hpp>
 #include <godot_cpp/templates/local_vector.hpp>
 
+#include <optional>
 #include <variant>
 
 namespace godot {
@@ -48,6 +50,8 @@ struct Wander {
 	bool has_place = false;
 	// Seen from the side, it goes left and right.
 	bool keeps_level = false;
+	// Until it is known that there is no navigation ground. Where there is, the action goes on by itself.
+	std::optional<KnownMap> map;
 };
 using Work = std::variant<DistanceCheck, Chase, Wander>;
 
@@ -123,6 +127,7 @@ private:
 		Node *body;
 		Place here;
 		double delta;
+		const Job &job;
 	};
 
 	struct Member {

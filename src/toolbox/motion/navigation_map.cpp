@@ -144,7 +144,16 @@ const Look &latest_look(const Server &server, const RID &map) {
 	return look;
 }
 
+const Look &latest_look(const RID &map, bool in_2d) {
+	return in_2d ? latest_look(*NavigationServer2D::get_singleton(), map)
+				 : latest_look(*NavigationServer3D::get_singleton(), map);
+}
+
 } // namespace
+
+bool godot::lists_no_ground(const RID &map, bool in_2d) {
+	return !map.is_valid() || latest_look(map, in_2d).ground == Ground::NONE;
+}
 
 MapState godot::state_of_map(const RID &map, bool in_2d, KnownMap &known) {
 	if (!map.is_valid()) {
@@ -153,8 +162,7 @@ MapState godot::state_of_map(const RID &map, bool in_2d, KnownMap &known) {
 	if (known.answers == map) {
 		return MapState::ANSWERS;
 	}
-	const Look &look = in_2d ? latest_look(*NavigationServer2D::get_singleton(), map)
-							 : latest_look(*NavigationServer3D::get_singleton(), map);
+	const Look &look = latest_look(map, in_2d);
 	if (look.ground == Ground::THERE) {
 		known.answers = map;
 		return MapState::ANSWERS;

@@ -27,6 +27,9 @@ struct KnownMap {
 // Once the map has answered, this costs one look at what is known.
 MapState state_of_map(const RID &map, bool in_2d, KnownMap &known);
 
+// One that has come in this very frame isn't listed yet.
+bool lists_no_ground(const RID &map, bool in_2d);
+
 // That of its world. None for anything but a 2D or 3D node in the tree.
 RID map_under(const Node *node);
 // What is high above the ground, as the middle of a giant or a marker at the height of a head, is reached from below.

@@ -37,7 +37,7 @@ static bool holds(Question<TWStringCompareCondition> &question) {
 		// It is compared all the same, as an empty text.
 		TW_REFUSE(question, _warn_text, NO_VARIABLE);
 	}
-	const Variant held = followed_value(question.machine, question->variable_name);
+	const Variant &held = followed_value(question.machine, question->variable_name);
 	String current = holds_nothing(held) ? String() : held.stringify();
 	String wanted = question->text;
 	if (question->ignore_case) {

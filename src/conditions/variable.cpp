@@ -27,8 +27,8 @@ class TWVariableCondition : public TWMachineCondition {
 };
 
 static bool holds(Question<TWVariableCondition> &question) {
-	const Variant current = followed_value(question.machine, question->variable_name);
-	return compares(current, Comparison(question->test), question->value);
+	const TWVariableCondition &asked = *question;
+	return compares(followed_value(question.machine, asked.variable_name), Comparison(asked.test), asked.value);
 }
 
 TW_DESCRIBE(TWVariableCondition) {

@@ -201,12 +201,12 @@ CompiledActions::CompiledActions(const Array &p_actions) : version(p_actions), k
 
 void CompiledActions::watch(const StringName &p_variable, uint32_t p_slot) {
 	for (Watched &one : watched) {
-		if (is_same(one.variable, p_variable)) {
+		if (is_same(one.variable.get(), p_variable)) {
 			one.by.push_back(p_slot);
 			return;
 		}
 	}
-	watched.push_back({ p_variable, {} });
+	watched.push_back({ LastingName(p_variable), {} });
 	watched[watched.size() - 1].by.push_back(p_slot);
 }
 

@@ -63,34 +63,6 @@ private:
 	LocalVector<Bytes> entries;
 };
 
-struct CompiledActions {
-	ListVersion version;
-	LocalVector<CompiledAction> slots;
-	// The slots that want to know when a variable changes. They are few, so looking at each is the quickest.
-	struct Watched {
-		StringName variable;
-		LocalVector<uint32_t> by;
-	};
-	LocalVector<Watched> watched;
-
-	explicit CompiledActions(const Array &p_actions);
-	// Null for none.
-	const LocalVector<uint32_t> *watchers_of(const StringName &p_variable) const {
-		for (const Watched &one : watched) {
-			if (is_same(one.variable, p_variable)) {
-				return &one.by;
-			}
-		}
-		return nullptr;
-	}
-
-private:
-	// Keeps the actions alive while the state's own list is edited.
-	Array kept;
-
-	void watch(const StringName &p_variable, uint32_t p_slot);
-};
-
 // A name that is kept until the extension ends, so that remembering it takes no call into the engine.
 class LastingName {
 public:
@@ -103,6 +75,34 @@ public:
 
 private:
 	const StringName *name = nullptr;
+};
+
+struct CompiledActions {
+	ListVersion version;
+	LocalVector<CompiledAction> slots;
+	// The slots that want to know when a variable changes. They are few, so looking at each is the quickest.
+	struct Watched {
+		LastingName variable;
+		LocalVector<uint32_t> by;
+	};
+	LocalVector<Watched> watched;
+
+	explicit CompiledActions(const Array &p_actions);
+	// Null for none.
+	const Watched *find_watched(const StringName &p_variable) const {
+		for (const Watched &one : watched) {
+			if (is_same(one.variable.get(), p_variable)) {
+				return &one;
+			}
+		}
+		return nullptr;
+	}
+
+private:
+	// Keeps the actions alive while the state's own list is edited.
+	Array kept;
+
+	void watch(const StringName &p_variable, uint32_t p_slot);
 };
 
 // Any other name, for as long as it is needed here.

@@ -1,7 +1,8 @@
 #pragma once
 
-#include "interpreter.hpp"
+#include "game_clock.hpp"
 
+#include <array>
 #include <utility>
 #include <vector>
 
@@ -9,37 +10,32 @@ namespace godot {
 
 namespace running {
 
-// Thousands of machines lie scattered over the memory, and each would wait for its own to come from there. They get
-// their frames in the same order again and again: so while one works, the processor fetches what the next but one will
-// look at.
+// Thousands of machines and bodies lie scattered over the memory, and each would wait for its own to come from there.
+// They have their turns in the same order in every frame: so while one works, the processor fetches what the next but
+// one will look at. `Lines` tells, for each place that a turn looks at, how much it mostly reads there.
+//     static Ahead<5, 2> ahead;
+//     ahead.come_to({ this, root });
+template <int... Lines>
 class Ahead {
 public:
-	Ahead() { order.reserve(64); }
+	// Never looked into: whoever was there may be gone.
+	using Places = std::array<const void *, sizeof...(Lines)>;
 
-	void come_to(const Interpreter &p_interpreter) {
+	void come_to(const Places &p_places) {
 		if (std::exchange(frame, GameClock::frame()) != GameClock::frame()) {
 			place = 0;
 		}
 		if (place == order.size()) {
 			order.emplace_back();
 		}
-		order[place++] = { &p_interpreter, p_interpreter.root, p_interpreter.machine };
+		order[place++] = p_places;
 		if (place + 1 < order.size()) {
-			const Places &next = order[place + 1];
-			// As many lines of memory as a frame mostly reads there.
-			fetch(next.interpreter, 5);
-			fetch(next.run, 2);
-			fetch(next.machine, 1);
+			const void *const *next = order[place + 1].data();
+			(fetch(*next++, Lines), ...);
 		}
 	}
 
 private:
-	// Never looked into: whoever was there may be gone.
-	struct Places {
-		const void *interpreter;
-		const void *run;
-		const void *machine;
-	};
 	std::vector<Places> order;
 	size_t place = 0;
 	uint64_t frame = 0;

@@ -381,6 +381,8 @@ struct Interpreter {
 	// The runs whose actions watch variables, in their order. p_visit must not change the machine.
 	template <typename F>
 	void each_watching(F &&p_visit) const;
+	// Null unless an action that runs watches the variable.
+	const CompiledActions::Watched *find_watched(const StringName &p_name) const;
 	// Runs with a greater serial are not told.
 	void tell_watchers(const StringName &p_name, int64_t p_newest = INT64_MAX);
 	void tell_every_watcher();

@@ -15,10 +15,19 @@ SharedByKey<VariableTable::Names> &VariableTable::all_names() {
 
 void VariableTable::Names::add(const StringName &p_name) {
 	in_order.push_back(p_name);
-	if (in_order.size() > few) {
-		for (uint32_t i = places.size(); i < in_order.size(); i++) {
-			places.insert(in_order[i], i);
+	uint32_t first = in_order.size() - 1;
+	if (table.size() < 2 * in_order.size()) {
+		const uint32_t size = MAX(4u, 2 * table.size());
+		table.clear();
+		table.resize(size);
+		first = 0;
+	}
+	for (uint32_t i = first; i < in_order.size(); i++) {
+		uint32_t at = ByIdentity::hash(in_order[i]);
+		while (entry_at(at).place >= 0) {
+			at++;
 		}
+		table[at & (table.size() - 1)] = { identity_of(in_order[i]), int32_t(i) };
 	}
 }
 

@@ -76,6 +76,8 @@ public:
 	}
 	void keep_own_value(const Variable &p_variable);
 
+	// Where they lie, to be fetched.
+	const void *row() const { return variables.begin(); }
 	void fill(const Dictionary &p_values);
 	void clear();
 
@@ -92,27 +94,29 @@ public:
 private:
 	struct Names {
 		LocalVector<StringName> in_order;
-		// Only of more than a few, which are found sooner by looking at each.
-		NameMap<uint32_t> places;
 		uint64_t fingerprint = 0;
 
 		void add(const StringName &p_name);
 		// -1 for one that isn't there.
 		int32_t find(const StringName &p_name) const {
-			if (in_order.size() > few) {
-				const uint32_t *place = places.getptr(p_name);
-				return place ? int32_t(*place) : -1;
+			const uintptr_t wanted = identity_of(p_name);
+			uint32_t at = ByIdentity::hash(p_name);
+			while (entry_at(at).place >= 0 && entry_at(at).name != wanted) {
+				at++;
 			}
-			for (uint32_t i = 0; i < in_order.size(); i++) {
-				if (is_same(in_order[i], p_name)) {
-					return i;
-				}
-			}
-			return -1;
+			return entry_at(at).place;
 		}
 
 	private:
-		static constexpr uint32_t few = 8;
+		// Each name lies where its hash leads, or, if others are there, in the next free entry. Half are free.
+		struct Entry {
+			uintptr_t name = 0;
+			int32_t place = -1;
+		};
+		LocalVector<Entry> table;
+
+		// The size is a power of two.
+		const Entry &entry_at(uint32_t p_at) const { return table[p_at & (table.size() - 1)]; }
 	};
 	static SharedByKey<Names> &all_names();
 

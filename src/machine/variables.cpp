@@ -202,8 +202,9 @@ VariableTable::Variable *Interpreter::find_own(const StringName &p_name) {
 
 void Interpreter::note_written(const StringName &p_name, bool p_is_news) {
 	note_values_changed();
-	if (p_is_news && machine->_core_watches(p_name)) {
-		tell_of_write(own_name(p_name));
+	if (const CompiledActions::Watched *watched = p_is_news ? find_watched(p_name) : nullptr) {
+		// The caller's name may be a setting, which changes when those who are told run the same action.
+		tell_of_write(watched->variable.get());
 	}
 }
 
@@ -362,7 +363,7 @@ void Interpreter::follow(const StringName &p_name) {
 
 void Interpreter::follow_watched(const Run &p_run) {
 	for (const CompiledActions::Watched &watched : p_run.actions->watched) {
-		follow(watched.variable);
+		follow(watched.variable.get());
 	}
 }
 
@@ -414,12 +415,12 @@ void Interpreter::tell_watchers(const StringName &p_name, int64_t p_newest) {
 	each_watching([&](Run &run) { runs.push_back(&run); });
 	for (uint32_t i = 0; i < runs.size(); i++) {
 		Run &run = runs[i];
-		const LocalVector<uint32_t> *watchers = run.actions->watchers_of(p_name);
-		if (!watchers || run.serial > p_newest) {
+		const CompiledActions::Watched *watched = run.actions->find_watched(p_name);
+		if (!watched || run.serial > p_newest) {
 			continue;
 		}
 		CurrentRun now(*this, &run);
-		for (const uint32_t index : *watchers) {
+		for (const uint32_t index : watched->by) {
 			const CompiledAction &action = run.actions->slots[index];
 			ActionSlot &slot = run.slots[index];
 			const bool was_finished = slot.finished;
@@ -441,8 +442,8 @@ void Interpreter::tell_every_watcher() {
 	LocalVector<StringName> names;
 	each_run(root, [&](Run &run) {
 		for (const CompiledActions::Watched &watched : run.actions->watched) {
-			if (!names.has(watched.variable)) {
-				names.push_back(watched.variable);
+			if (!names.has(watched.variable.get())) {
+				names.push_back(watched.variable.get());
 			}
 		}
 	});
@@ -469,14 +470,18 @@ void Interpreter::tell_held_writes() {
 	}
 }
 
+const CompiledActions::Watched *Interpreter::find_watched(const StringName &p_name) const {
+	const CompiledActions::Watched *found = nullptr;
+	each_watching([&](Run &run) { found = found ? found : run.actions->find_watched(p_name); });
+	return found;
+}
+
 bool TWMachineBase::_core_is_watching() const {
 	return interpreter->watching_runs > 0;
 }
 
 bool TWMachineBase::_core_watches(const StringName &variable) const {
-	bool watches = false;
-	interpreter->each_watching([&](Run &run) { watches = watches || run.actions->watchers_of(variable); });
-	return watches;
+	return interpreter->find_watched(variable);
 }
 
 bool TWMachineBase::_core_holding_writes() const {

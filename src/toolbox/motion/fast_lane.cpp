@@ -8,6 +8,7 @@
 #include "base/dice.hpp"
 #include "base/node_paths.hpp"
 #include "base/values.hpp"
+#include "machine/fetch_ahead.hpp"
 #include "machine/game_clock.hpp"
 #include "machine/machine.hpp"
 #include "toolbox/nodes/groups.hpp"
@@ -17,6 +18,8 @@
 #include <utility>
 
 using namespace godot;
+
+static running::Ahead<1, 1> ahead;
 
 TWFastLane *TWFastLane::of(TWMachineBase *p_machine) {
 	return Object::cast_to<TWFastLane>(object_in(addon::fast.call(TW_NAME("lane_for"), p_machine)));
@@ -59,7 +62,7 @@ int32_t TWFastLane::add_wander(bool p_physics, Object *p_machine, Node *p_body, 
 		double p_pause, const Variant &p_place) {
 	return add(p_physics, p_machine, p_body,
 			Wander{ as_vector3(p_home), p_radius, p_speed, p_arrive_within, p_pause_for, p_extra_pause, p_waited,
-					p_pause, as_vector3(p_place), p_place.get_type() != Variant::NIL, false });
+					p_pause, as_vector3(p_place), p_place.get_type() != Variant::NIL, false, {} });
 }
 
 static Node *target_of(TWMachineBase *p_machine) {
@@ -153,6 +156,9 @@ void TWFastLane::work(Job &p_job, double p_delta) {
 			machine->_core_finish_serial(serial, slot);
 		}
 		return;
+	}
+	if (machine) {
+		ahead.come_to({ machine, body });
 	}
 	const Turn turn = { machine, body, place_of(body), p_delta, p_job };
 	if ((!machine || goes_on(machine)) && turn.here.kind != Place::NOWHERE) {

@@ -1,5 +1,6 @@
 #include "followed_value.hpp"
 
+#include "base/lasting.hpp"
 #include "base/name.hpp"
 #include "base/nodes.hpp"
 #include "base/values.hpp"
@@ -9,8 +10,10 @@
 
 using namespace godot;
 
-Variant godot::followed_value(TWMachineBase *machine, const StringName &variable) {
-	const Variant value = machine->get_value(variable);
+const Variant &godot::followed_value(TWMachineBase *machine, const StringName &variable) {
+	static Lasting<Variant> nothing;
+	const Variant *held = machine->find_value(variable);
+	const Variant &value = held ? *held : nothing.get();
 	Node *node = value.get_type() == Variant::OBJECT ? as_node(value) : nullptr;
 	if (node && machine->_core_is_watching()) {
 		// A node leaves the tree before it is freed, so the news waits for the next frame. One that stands outside goes

@@ -29,6 +29,8 @@ public:
 			order.emplace_back();
 		}
 		order[place++] = p_places;
+		// The list itself has left the cache as well.
+		fetch(order.data() + place + 8, 1);
 		if (place + 1 < order.size()) {
 			const void *const *next = order[place + 1].data();
 			(fetch(*next++, Lines), ...);

@@ -41,8 +41,9 @@ public:
 
 private:
 	uint32_t count = 0;
-	T few[Few] = {};
+	// Beside the count: what isn't needed then lies behind it.
 	LocalVector<T> many;
+	T few[Few] = {};
 };
 
 } // namespace godot

@@ -162,11 +162,11 @@ struct Interpreter {
 	// The node has a script with frames of its own, which go on when the machine has none.
 	bool script_wants[2] = {};
 
-	// Variables, once the machine has begun.
-	VariableTable values;
 	// Live runs with actions that watch variables, and, unless the visits are stale, which those are.
 	uint32_t watching_runs = 0;
 	FewList<Run *, 2> watching;
+	// Variables, once the machine has begun.
+	VariableTable values;
 
 	RunStore run_store;
 

@@ -172,8 +172,6 @@ private:
 	// Empty while the machine runs: it has a table of its own for them.
 	ValuesByName values;
 	uint64_t target_id = 0;
-	// The target while it is the parent, as it mostly is: a node lets go of its children before it ends.
-	Node *parent_target = nullptr;
 	LocalVector<SystemConnection> system_connections;
 	// A bit for each mouse button that was pressed on the target.
 	uint32_t buttons_down = 0;

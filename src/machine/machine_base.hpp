@@ -10,6 +10,7 @@
 #include <godot_cpp/variant/typed_array.hpp>
 #include <godot_cpp/variant/typed_dictionary.hpp>
 
+#include <array>
 #include <atomic>
 #include <memory>
 
@@ -45,7 +46,15 @@ class TWMachineBase : public Node {
 	// The one that it entered last.
 	SceneTree *tree = nullptr;
 
+protected:
+	// The node that it works on while that is the parent, as it mostly is: a node lets go of its children before it
+	// ends.
+	Node *parent_target = nullptr;
+
 public:
+	// Where else in memory each frame looks, to be fetched ahead: at what is running, and at the variables.
+	std::array<const void *, 2> read_each_frame() const;
+
 	// The tree that a node is in, which is the machine's own; null outside it. The engine's get_tree() takes a lock.
 	SceneTree *tree_around(const Node *node) const { return node->is_inside_tree() ? tree : nullptr; }
 

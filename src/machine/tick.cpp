@@ -13,6 +13,10 @@ using namespace godot::running;
 
 static Ahead<5, 1, 2, 3, 2> ahead[2];
 
+std::array<const void *, 2> TWMachineBase::read_each_frame() const {
+	return { interpreter, interpreter->values.row() };
+}
+
 void Interpreter::tick(Frame p_frame, double p_delta) {
 	ahead[p_frame].come_to({ this, machine, root, root ? root->slots.begin() : nullptr, values.row() });
 	if (!running || paused) {

@@ -19,7 +19,7 @@
 
 using namespace godot;
 
-static running::Ahead<1, 1> ahead;
+static running::Ahead<1, 1, 5, 2> ahead;
 
 TWFastLane *TWFastLane::of(TWMachineBase *p_machine) {
 	return Object::cast_to<TWFastLane>(object_in(addon::fast.call(TW_NAME("lane_for"), p_machine)));
@@ -158,7 +158,8 @@ void TWFastLane::work(Job &p_job, double p_delta) {
 		return;
 	}
 	if (machine) {
-		ahead.come_to({ machine, body });
+		const auto [own, variables] = machine->read_each_frame();
+		ahead.come_to({ machine, body, own, variables });
 	}
 	const Turn turn = { machine, body, place_of(body), p_delta, p_job };
 	if ((!machine || goes_on(machine)) && turn.here.kind != Place::NOWHERE) {

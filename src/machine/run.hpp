@@ -68,7 +68,8 @@ struct Run {
 	// As they were when the state was entered, however the state is edited since.
 	std::shared_ptr<const CompiledActions> actions;
 	LocalVector<Waker> wakers;
-	FewList<ActionSlot, 2> slots;
+	// Most states have no more than these.
+	FewList<ActionSlot, 6> slots;
 
 	HeldState state;
 	Run *outer = nullptr;

@@ -11,14 +11,14 @@ using namespace godot::running;
 // A frame: every slot that wants it is visited once, in the order of the states and, within a state, of its actions.
 // Slots that want nothing are not in the lists, and a machine without any gets no frames.
 
-static Ahead<5, 1, 2, 3, 2> ahead[2];
+static Ahead<5, 1, 4, 2> ahead[2];
 
 std::array<const void *, 2> TWMachineBase::read_each_frame() const {
 	return { interpreter, interpreter->values.row() };
 }
 
 void Interpreter::tick(Frame p_frame, double p_delta) {
-	ahead[p_frame].come_to({ this, machine, root, root ? root->slots.begin() : nullptr, values.row() });
+	ahead[p_frame].come_to({ this, machine, root, values.row() });
 	if (!running || paused) {
 		return;
 	}

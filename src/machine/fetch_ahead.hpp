@@ -21,6 +21,8 @@ public:
 	// Never looked into: whoever was there may be gone.
 	using Places = std::array<const void *, sizeof...(Lines)>;
 
+	Ahead() { order.reserve(64); }
+
 	void come_to(const Places &p_places) {
 		if (std::exchange(frame, GameClock::frame()) != GameClock::frame()) {
 			place = 0;

@@ -115,7 +115,7 @@ static void try_the_lane(const Work<TWWanderAction> &work, Node *body) {
 	job.arrive_within = work->arrive_within;
 	job.pause = job.pause_for = work->pause_for;
 	job.extra_pause = work->random_extra_pause;
-	job.map.emplace();
+	job.looks_for_ground = 2;
 	hand_to_the_lane(work, body, job);
 }
 

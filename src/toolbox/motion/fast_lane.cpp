@@ -1,5 +1,6 @@
 #include "fast_lane.hpp"
 
+#include "navigation_map.hpp"
 #include "placing.hpp"
 #include "steering.hpp"
 #include "walking.hpp"
@@ -62,7 +63,7 @@ int32_t TWFastLane::add_wander(bool p_physics, Object *p_machine, Node *p_body, 
 		double p_pause, const Variant &p_place) {
 	return add(p_physics, p_machine, p_body,
 			Wander{ as_vector3(p_home), p_radius, p_speed, p_arrive_within, p_pause_for, p_extra_pause, p_waited,
-					p_pause, as_vector3(p_place), p_place.get_type() != Variant::NIL, false, {} });
+					p_pause, as_vector3(p_place), p_place.get_type() != Variant::NIL, false, 0 });
 }
 
 static Node *target_of(TWMachineBase *p_machine) {
@@ -227,18 +228,16 @@ void TWFastLane::go_on(Wander &p_wander, const Turn &p_turn) {
 	const auto is_at = [&](const Vector3 &place) {
 		return way_to_walk(here, place).length() <= p_wander.arrive_within;
 	};
-	if (p_wander.map) {
+	if (p_wander.looks_for_ground > 0) {
+		p_wander.looks_for_ground--;
 		if (!lists_no_ground(map_under(p_turn.body), here.is_flat())) {
 			p_turn.machine->_core_wake_resting(p_turn.job.serial, p_turn.job.slot);
 			return;
 		}
-		if (state_of_map(map_under(p_turn.body), here.is_flat(), *p_wander.map) == MapState::NO_GROUND) {
-			p_wander.map.reset();
-		}
 	}
 	if (!p_wander.has_place) {
 		p_wander.waited += p_turn.delta;
-		if (p_wander.waited < p_wander.pause || p_wander.map) {
+		if (p_wander.waited < p_wander.pause || p_wander.looks_for_ground > 0) {
 			return;
 		}
 		// There may be no place that isn't here.

@@ -1,7 +1,6 @@
 #pragma once
 
 #include "arrival.hpp"
-#include "navigation_map.hpp"
 
 #include "base/name.hpp"
 #include "base/places.hpp"
@@ -10,7 +9,6 @@
 #include <godot_cpp/classes/node.hpp>
 #include <godot_cpp/templates/local_vector.hpp>
 
-#include <optional>
 #include <variant>
 
 namespace godot {
@@ -50,8 +48,9 @@ struct Wander {
 	bool has_place = false;
 	// Seen from the side, it goes left and right.
 	bool keeps_level = false;
-	// Until it is known that there is no navigation ground. Where there is, the action goes on by itself.
-	std::optional<KnownMap> map;
+	// In how many more passes it looks for navigation ground: what came in the frame in which it began isn't listed at
+	// once. Where there is any, the action goes on by itself.
+	int looks_for_ground = 0;
 };
 using Work = std::variant<DistanceCheck, Chase, Wander>;
 

@@ -81,7 +81,8 @@ static bool goes_by_time(const Work<TWSetVariableAction> &work) {
 
 static void count(Work<TWSetVariableAction> &work, double share) {
 	const double times = work->operation == TWSetVariableAction::SUBTRACT ? -share : share;
-	if (work->adds() && work.machine->add_to(work->variable_name, as_number(work->value) * times)) {
+	const double added = as_number(work->value) * times;
+	if (work->adds() && work.machine->add_to(work->variable_name, added)) {
 		return;
 	}
 	const Variant held = work.variable(work->variable_name);
@@ -94,23 +95,18 @@ static void count(Work<TWSetVariableAction> &work, double share) {
 		return;
 	}
 	const bool is_whole = held.get_type() == Variant::INT;
-	const bool adds_up = is_whole && goes_by_time(work);
-	std::optional<Variant> exact;
-	if (adds_up) {
-		exact = exact_number_in(work.machine, work->variable_name);
+	if (is_whole && goes_by_time(work)) {
+		store_exact_number(work, work->variable_name, exact_number_in(work.machine, work->variable_name) + added, true);
+		return;
 	}
-	const Variant &before = exact ? *exact : held;
-	const bool counts = is_whole && !adds_up && work->adds();
-	if (const auto sum = counts ? whole_sum(held, as_number(work->value) * times) : std::nullopt) {
+	if (const auto sum = work->adds() ? whole_sum(held, added) : std::nullopt) {
 		work.store(work->variable_name, *sum);
 		return;
 	}
 	const Variant result = work->adds()
-			? worked_out(before, work->value, 0, [times](const auto &a, const auto &b) { return a + b * times; })
-			: worked_out(before, work->value, 1, [](const auto &a, const auto &b) { return a * b; });
-	if (adds_up) {
-		store_exact_number(work, work->variable_name, result, true);
-	} else if (result.get_type() == Variant::FLOAT && is_whole) {
+			? worked_out(held, work->value, 0, [times](const auto &a, const auto &b) { return a + b * times; })
+			: worked_out(held, work->value, 1, [](const auto &a, const auto &b) { return a * b; });
+	if (is_whole && result.get_type() == Variant::FLOAT) {
 		work.store_number(work->variable_name, result);
 	} else {
 		work.store(work->variable_name, result);

@@ -116,22 +116,14 @@ static bool holds(Question<TWPlayingCondition> &question) {
 }
 
 String TWPlayingCondition::summary_default() const {
-	switch (test) {
-		case TREE_IS_IN_STATE:
-			return vformat("Animation is %s", animation_name);
-		case PLAYER_PAST_FRACTION:
-			return vformat("Clip is %d%% through", to_whole(fraction * 100));
-		case SPRITE_IS_PLAYING:
-			return animation_name.is_empty() ? String("The sprite is animating")
-											 : vformat("The sprite is playing %s", animation_name);
-		case SOUND_IS_PLAYING:
-			return "A sound is playing";
-		case MUSIC_IS_PLAYING:
-			return "Music is playing";
-		default:
-			return animation_name.is_empty() ? String("Animation is playing")
-											 : vformat("%s is playing", animation_name);
-	}
+	static constexpr const char *lines[] = { "Animation is {clip}", "{player} is playing", "Clip is {percent}% through",
+		"The sprite is {playing}", "A sound is playing", "Music is playing" };
+	return line_for(test, lines,
+			{ { "clip", animation_name }, { "player", name_or(animation_name, "Animation") },
+					{ "percent", to_whole(fraction * 100) },
+					{ "playing",
+							animation_name.is_empty() ? String("animating") : vformat("playing %s", animation_name) } },
+			PLAYER_IS_PLAYING);
 }
 
 static String why_not_this_node(TWMachineBase *machine, const NodePath &path) {

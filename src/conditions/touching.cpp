@@ -43,18 +43,9 @@ class TWTouchingCondition : public TWMachineCondition {
 	TWTouchingCondition() { set_can_rest(true); }
 
 	String summary_default() const override {
-		switch (test) {
-			case ON_FLOOR:
-				return "On the floor";
-			case ON_WALL:
-				return "Against a wall";
-			case ON_CEILING:
-				return "Hit the ceiling";
-			case AT_A_LEDGE:
-				return "At a ledge";
-			default:
-				return vformat("Touching %s", name_or(only_group, "something"));
-		}
+		static constexpr const char *lines[] = { "Touching {group}", "On the floor", "Against a wall",
+			"Hit the ceiling", "At a ledge" };
+		return line_for(test, lines, { { "group", name_or(only_group, "something") } }, TOUCHING);
 	}
 	bool wants_physics_default() const override { return true; }
 	Array rest_signals_default(TWMachine *m, int32_t slot) override;

@@ -17,17 +17,10 @@ class TWStopAnimationAction : public TWMachineAction {
 	bool keep_state = false;
 
 	String summary_default() const override {
-		const String on = on_in_line(player_path);
-		switch (mode) {
-			case PAUSE:
-				return "Pause the animation" + on;
-			case RESUME:
-				return "Resume the animation" + on;
-			case TOGGLE:
-				return "Pause or resume the animation" + on;
-			default:
-				return vformat("Stop the animation%s%s", on, keep_state ? ", keeping its pose" : "");
-		}
+		static constexpr const char *lines[] = { "Stop the animation{on}{pose}", "Pause the animation{on}",
+			"Resume the animation{on}", "Pause or resume the animation{on}" };
+		return line_for(mode, lines,
+				{ { "on", on_in_line(player_path) }, { "pose", keep_state ? ", keeping its pose" : "" } }, STOP);
 	}
 	bool works_after_finishing_default() const override { return false; }
 

@@ -61,21 +61,12 @@ class TWFindRowAction : public TWMachineAction {
 };
 
 String TWFindRowAction::choice_in_words() const {
-	switch (how) {
-		case NAMED:
-			return name_or(row_name_variable, name_or(row_name, "?"));
-		case AT_PLACE:
-			return vformat("row %s", name_or(place_variable, itos(place)));
-		case RANDOM:
-			return "a random row";
-		case WHERE_FIELD_IS:
-			return vformat("where %s is %s", field, name_or(equals_variable, said(equals)));
-		case HIGHEST:
-			return vformat("highest %s", field);
-		case LOWEST:
-			return vformat("lowest %s", field);
-	}
-	return String();
+	static constexpr const char *lines[] = { "{name}", "row {place}", "a random row", "where {field} is {wanted}",
+		"highest {field}", "lowest {field}", "" };
+	return line_for(how, lines,
+			{ { "name", name_or(row_name_variable, name_or(row_name, "?")) },
+					{ "place", name_or(place_variable, itos(place)) }, { "field", field },
+					{ "wanted", name_or(equals_variable, said(equals)) } });
 }
 
 static Array rows_of(const Object *table) {

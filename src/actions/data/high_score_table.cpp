@@ -27,18 +27,12 @@ class TWHighScoreTableAction : public TWMachineAction {
 	StringName store_text_in;
 
 	String summary_default() const override {
-		switch (operation) {
-			case ENTER:
-				return vformat("Put %s in %s under %s, keeping the best %d", number(score), table_variable,
-						player_name.is_empty() ? String("(no name)") : vformat("\"%s\"", player_name), keep);
-			case WOULD_ENTER:
-				return vformat("Would %s make %s's best %d?", number(score), table_variable, keep);
-			case WRITE_OUT:
-				return vformat("%s = %s written out", name_or(store_text_in), table_variable);
-			case CLEAR:
-				return vformat("Empty %s", table_variable);
-		}
-		return String();
+		static constexpr const char *lines[] = { "Put {score} in {table} under {name}, keeping the best {keep}",
+			"Would {score} make {table}'s best {keep}?", "{text} = {table} written out", "Empty {table}", "" };
+		return line_for(operation, lines,
+				{ { "score", number(score) }, { "table", table_variable }, { "keep", keep },
+						{ "name", player_name.is_empty() ? String("(no name)") : vformat("\"%s\"", player_name) },
+						{ "text", name_or(store_text_in) } });
 	}
 
 	bool beats(double other) const { return best_is == LARGEST ? score > other : score < other; }

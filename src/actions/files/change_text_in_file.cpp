@@ -67,18 +67,9 @@ class TWChangeTextInFileAction : public TWMachineAction {
 };
 
 String TWChangeTextInFileAction::_problem_words(int32_t which, const String &path, const String &find_words) {
-	switch (which) {
-		case CHANGE_DONE:
-			return String();
-		case CHANGE_NEEDS_BOTH:
-			return "it needs a file and the words to look for.";
-		case CHANGE_NO_FILE:
-			return vformat("there is no file at %s.", path);
-		case CHANGE_NOT_FOUND:
-			return vformat("\"%s\" is not in %s.", find_words, path.get_file());
-		default:
-			return vformat("could not write to %s.", path);
-	}
+	static constexpr const char *problems[] = { "", "it needs a file and the words to look for.",
+		"there is no file at {path}.", "\"{words}\" is not in {file}.", "could not write to {path}." };
+	return line_for(which, problems, { { "path", path }, { "words", find_words }, { "file", path.get_file() } });
 }
 
 static void change_file(Work<TWChangeTextInFileAction> &work) {

@@ -30,25 +30,14 @@ class TWMoveToBinAction : public TWMachineAction {
 };
 
 String TWMoveToBinAction::_problem_words(int32_t which, const String &about) {
-	switch (which) {
-		case MOVED:
-			return String();
-		case NO_PATH:
-			return "it needs a file or folder to move.";
-		case NOTHING_THERE:
-			return vformat("there is nothing at %s.", about);
-		case HOLDS_TOO_MUCH:
-			return vformat("%s is never moved to the Bin, as it holds far more than one thing.", about);
-		case IN_USE: {
-			const String folder = about.get_slice("\n", 0);
-			return vformat("%s is open in %s. Close it there first, then try again.", folder.get_file(),
-					about.substr(folder.length() + 1));
-		}
-		default:
-			return vformat(
-					"the computer would not move %s to the Bin. It may be open somewhere else, or not yours to move.",
-					about);
-	}
+	static constexpr const char *problems[] = { "", "it needs a file or folder to move.",
+		"there is nothing at {about}.", "{about} is never moved to the Bin, as it holds far more than one thing.",
+		"the computer would not move {about} to the Bin. It may be open somewhere else, or not yours to move.",
+		"{folder} is open in {program}. Close it there first, then try again." };
+	const String path = about.get_slice("\n", 0);
+	return line_for(which, problems,
+			{ { "about", about }, { "folder", path.get_file() }, { "program", about.substr(path.length() + 1) } },
+			NOT_MOVED);
 }
 
 static String plain_path_of(const String &named) {

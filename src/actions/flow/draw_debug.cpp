@@ -28,19 +28,15 @@ class TWDrawDebugAction : public TWMachineAction {
 	TWDrawDebugAction() { set_run_mode(EVERY_FRAME); }
 
 	String summary_default() const override {
-		const String place = name_in_line(node_path);
-		const String how_long = duration > 0 ? vformat(" for %s s", number(duration)) : String();
-		switch (shape) {
-			case BOX:
-				return vformat("Draw a box of %s round %s%s", said(size), place, how_long);
-			case CIRCLE:
-				return vformat("Draw a circle of radius %s round %s%s", number(radius), place, how_long);
-			case RAY:
-				return vformat("Draw a ray from %s along %s%s", place, said(target_position), how_long);
-			default:
-				return vformat("Draw a line from %s to %s%s", place,
-						to_path.is_empty() ? said(to_point) : name_in_line(to_path), how_long);
-		}
+		static constexpr const char *lines[] = { "Draw a line from {place} to {end}{long}",
+			"Draw a ray from {place} along {way}{long}", "Draw a circle of radius {radius} round {place}{long}",
+			"Draw a box of {size} round {place}{long}" };
+		return line_for(shape, lines,
+				{ { "place", name_in_line(node_path) },
+						{ "end", to_path.is_empty() ? said(to_point) : name_in_line(to_path) },
+						{ "way", said(target_position) }, { "radius", number(radius) }, { "size", said(size) },
+						{ "long", duration > 0 ? vformat(" for %s s", number(duration)) : String() } },
+				LINE);
 	}
 	void suit_2d_default() override {
 		TWMachineAction::suit_2d_default();

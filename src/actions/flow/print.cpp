@@ -13,16 +13,8 @@ class TWPrintAction : public TWMachineAction {
 	Level level = MESSAGE;
 
 	String summary_default() const override {
-		switch (level) {
-			case MESSAGE:
-				return vformat("Print \"%s\"", text);
-			case WARNING:
-				return vformat("Warning: \"%s\"", text);
-			case ERROR:
-				return vformat("Error: \"%s\"", text);
-			default:
-				return "";
-		}
+		static constexpr const char *lines[] = { "Print \"{text}\"", "Warning: \"{text}\"", "Error: \"{text}\"", "" };
+		return line_for(level, lines, { { "text", text } });
 	}
 };
 

@@ -20,16 +20,12 @@ class TWMachineVariableAction : public TWMachineAction {
 	double amount = -1.0;
 
 	String summary_default() const override {
-		const String theirs = name_or(their_variable);
-		const String mine = name_or(my_variable);
-		switch (direction) {
-			case GET:
-				return vformat("%s = their %s", mine, theirs);
-			case ADD:
-				return vformat("Add %s to their %s", number(amount), theirs);
-			default:
-				return vformat("their %s = %s", theirs, mine);
-		}
+		static constexpr const char *lines[] = { "{mine} = their {theirs}", "their {theirs} = {mine}",
+			"Add {amount} to their {theirs}" };
+		return line_for(direction, lines,
+				{ { "theirs", name_or(their_variable) }, { "mine", name_or(my_variable) },
+						{ "amount", number(amount) } },
+				SET);
 	}
 	PackedStringArray variables_read_default() const override {
 		return direction == SET ? those_set({ my_variable }) : PackedStringArray();

@@ -31,19 +31,12 @@ class TWFlipSpriteAction : public TWMachineAction {
 
 	bool uses_run_mode_default() const override { return true; }
 	String summary_default() const override {
-		const String on = sprite_path.is_empty() ? String() : ": " + name_in_line(sprite_path);
-		switch (how) {
-			case FACE_A_DIRECTION:
-				return vformat("Face %s%s", direction_variable, on);
-			case FLIPPED:
-				return vformat("Turn %s around", name_in_line(sprite_path, "the sprite"));
-			case NOT_FLIPPED:
-				return "Face the way it was drawn" + on;
-			case TOGGLE:
-				return "Swap which way it faces" + on;
-			default:
-				return "Face the way it moves" + on;
-		}
+		static constexpr const char *lines[] = { "Face the way it moves{on}", "Face {direction}{on}",
+			"Turn {sprite} around", "Face the way it was drawn{on}", "Swap which way it faces{on}" };
+		return line_for(how, lines,
+				{ { "on", sprite_path.is_empty() ? String() : ": " + name_in_line(sprite_path) },
+						{ "direction", direction_variable }, { "sprite", name_in_line(sprite_path, "the sprite") } },
+				FACE_THE_WAY_IT_MOVES);
 	}
 	bool finishes_as_it_starts_default() const override { return !repeats(); }
 	bool repeats_default() const override { return TWMachineAction::repeats_default() && faces_a_way(*this); }

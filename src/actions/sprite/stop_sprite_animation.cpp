@@ -19,20 +19,12 @@ class TWStopSpriteAnimationAction : public TWMachineAction {
 	int64_t frame = 0;
 
 	String summary_default() const override {
-		const String on = on_in_line(sprite_path);
-		switch (mode) {
-			case PAUSE:
-				return "Pause the sprite" + on;
-			case RESUME:
-				return "Resume the sprite" + on;
-			case TOGGLE:
-				return "Pause or resume the sprite" + on;
-			case SHOW_FRAME:
-				return vformat("Show frame %d%s%s", frame,
-						animation_name.is_empty() ? String() : vformat(" of %s", animation_name), on);
-			default:
-				return "Stop the sprite" + on;
-		}
+		static constexpr const char *lines[] = { "Stop the sprite{on}", "Pause the sprite{on}", "Resume the sprite{on}",
+			"Pause or resume the sprite{on}", "Show frame {frame}{of}{on}" };
+		return line_for(mode, lines,
+				{ { "on", on_in_line(sprite_path) }, { "frame", frame },
+						{ "of", animation_name.is_empty() ? String() : vformat(" of %s", animation_name) } },
+				STOP);
 	}
 	bool works_after_finishing_default() const override { return false; }
 	TypedArray<StringName> optional_names_default() const override { return Array::make(StringName("animation_name")); }

@@ -30,18 +30,10 @@ class TWGetTimeAction : public TWMachineAction {
 	TWGetTimeAction() { watch_scene_starts(); }
 
 	String summary_default() const override {
-		switch (what) {
-			case SINCE_SCENE_STARTED:
-				return vformat("%s = seconds since the scene started", store_in);
-			case IN_THIS_STATE:
-				return vformat("%s = seconds in this state", store_in);
-			case SYSTEM_TIME:
-				return clock_summary();
-			case DELTA:
-				return vformat("%s = the last frame's delta", store_in);
-			default:
-				return vformat("%s = seconds since startup", store_in);
-		}
+		static constexpr const char *lines[] = { "{it} = seconds since startup",
+			"{it} = seconds since the scene started", "{it} = seconds in this state", "{clock}",
+			"{it} = the last frame's delta" };
+		return line_for(what, lines, { { "it", store_in }, { "clock", clock_summary() } }, SINCE_STARTUP);
 	}
 	TypedArray<StringName> optional_names_default() const override {
 		return what == SYSTEM_TIME ? Array::make(TW_NAME("store_in")) : Array();

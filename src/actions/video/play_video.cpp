@@ -48,21 +48,13 @@ class TWPlayVideoAction : public TWMachineAction {
 };
 
 String TWPlayVideoAction::summary_default() const {
-	const String on = on_in_line(player_path);
-	const String wait = wait_for_end ? " and wait for its end" : "";
-	switch (mode) {
-		case PAUSE:
-			return "Pause the video" + on;
-		case RESUME:
-			return vformat("Resume the video%s%s", on, wait);
-		case STOP:
-			return "Stop the video" + on;
-		case SEEK:
-			return vformat("Jump the video%s to %s s", on, number(stream_position));
-		default:
-			const String file = stream.is_valid() ? stream->get_path().get_file().get_basename() : String();
-			return vformat("Play %s%s%s", name_or(file, "the video"), on, wait);
-	}
+	static constexpr const char *lines[] = { "Play {video}{on}{wait}", "Pause the video{on}",
+		"Resume the video{on}{wait}", "Stop the video{on}", "Jump the video{on} to {place} s" };
+	const String file = stream.is_valid() ? stream->get_path().get_file().get_basename() : String();
+	return line_for(mode, lines,
+			{ { "video", name_or(file, "the video") }, { "on", on_in_line(player_path) },
+					{ "wait", wait_for_end ? " and wait for its end" : "" }, { "place", number(stream_position) } },
+			PLAY);
 }
 
 using Playing = Work<TWPlayVideoAction>;

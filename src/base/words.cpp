@@ -205,6 +205,16 @@ String godot::not_picked() {
 	return "(pick one)";
 }
 
+String godot::stores_in_line(std::initializer_list<std::pair<StringName, String>> stores) {
+	PackedStringArray parts;
+	for (const auto &[variable, what] : stores) {
+		if (!variable.is_empty()) {
+			parts.push_back(vformat("%s = %s", variable, what));
+		}
+	}
+	return String(", ").join(parts);
+}
+
 NodePath godot::no_node() {
 	return stand_in_path(nullptr);
 }

@@ -39,12 +39,18 @@ inline String name_or(const String &name, const String &otherwise = not_picked()
 inline String amount_in_line(double typed_in, const StringName &variable) {
 	return name_or(variable, number(typed_in));
 }
+// "spot = the point, up = the normal". Settings that name no variable are left out.
+String stores_in_line(std::initializer_list<std::pair<StringName, String>> stores);
 // Stands for a node variable that holds no node.
 NodePath no_node();
 
 // Paths start at the machine, whose parent is the node it works on: that one is "Self".
 String name_in_line(const NodePath &path, const String &otherwise = "Self");
-// For the end of a caption: " on Door", and nothing for an empty path.
+// After a verb: " Door". Nothing for an empty path.
+inline String node_in_line(const NodePath &path) {
+	return path.is_empty() ? String() : " " + name_in_line(path);
+}
+// For the end of a caption: " on Door". Nothing for an empty path.
 inline String on_in_line(const NodePath &path) {
 	return path.is_empty() ? String() : " on " + name_in_line(path);
 }

@@ -65,20 +65,15 @@ static bool is_clip_past(const Question<TWPlayingCondition> &question) {
 	return length <= 0 || clips->get_current_animation_position() / length >= question->fraction;
 }
 
-template <typename T>
-static bool is_showing(const T *sprite, const StringName &name) {
-	return sprite->is_playing() && (name.is_empty() || sprite->get_animation() == name);
-}
-
 static bool is_sprite_playing(const Question<TWPlayingCondition> &question) {
-	Node *node = find_sprite(question, question->node_path);
-	if (const AnimatedSprite2D *flat = as_class<AnimatedSprite2D>(node)) {
-		return is_showing(flat, question->animation_name);
-	}
-	if (const AnimatedSprite3D *in_3d = as_class<AnimatedSprite3D>(node)) {
-		return is_showing(in_3d, question->animation_name);
-	}
-	return TW_REFUSE(question, _warn_playing, NO_SPRITE);
+	const StringName &name = question->animation_name;
+	bool plays = false;
+	const auto look = [&](const auto &sprite) {
+		plays = sprite.is_playing() && (name.is_empty() || sprite.get_animation() == name);
+	};
+	return with_animated_sprite(find_sprite(question, question->node_path), look)
+			? plays
+			: TW_REFUSE(question, _warn_playing, NO_SPRITE);
 }
 
 static bool is_sound_playing(const Question<TWPlayingCondition> &question) {

@@ -11,10 +11,6 @@
 
 using namespace godot;
 
-static bool is_blank(const String &p_text) {
-	return p_text.strip_edges().is_empty();
-}
-
 static Node *start_at(const Node *p_machine, const NodePath &p_path) {
 	return p_path.is_empty() ? nullptr : node_at(p_machine, p_path);
 }
@@ -49,7 +45,7 @@ void TWMachineVariable::set_starts(Starts p_how) {
 }
 
 bool TWMachineVariable::has_upper_limit() const {
-	return !is_blank(never_above);
+	return !never_above.strip_edges().is_empty();
 }
 
 bool TWMachineVariable::is_number() const {

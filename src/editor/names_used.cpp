@@ -79,9 +79,9 @@ PackedStringArray godot::names_held_in(const Object *p_object, const Array &sett
 	return names;
 }
 
-PackedStringArray godot::those_set(std::initializer_list<StringName> names) {
+PackedStringArray godot::those_set(const PackedStringArray &names) {
 	PackedStringArray set;
-	for (const StringName &name : names) {
+	for (const String &name : names) {
 		if (!name.is_empty()) {
 			set.push_back(name);
 		}

@@ -22,7 +22,7 @@ Array shown_settings(const Object *object, const Array &settings);
 PackedStringArray names_held_in(const Object *object, const Array &settings);
 
 // For a kind that tells by itself which names it uses: those that aren't empty.
-PackedStringArray those_set(std::initializer_list<StringName> names);
+PackedStringArray those_set(const PackedStringArray &names);
 
 PackedStringArray variables_read_by(const Object *object);
 PackedStringArray variables_written_by(const Object *object);

@@ -63,14 +63,8 @@ class TWPatrolAction : public WalkingAction {
 		return those_set({ progress_variable, step_variable() });
 	}
 	PackedStringArray events_sent_default() const override {
-		PackedStringArray sent;
-		if (!reached_event.is_empty()) {
-			sent.push_back(reached_event);
-		}
-		if (order == ONCE && !finished_event.is_empty() && finished_event != reached_event) {
-			sent.push_back(finished_event);
-		}
-		return sent;
+		const bool sends_both = order == ONCE && finished_event != reached_event;
+		return those_set({ reached_event, sends_both ? finished_event : StringName() });
 	}
 
 	TW_WARNING(_warn_patrol, TWMachineBase *m, int32_t index, int32_t which, int64_t marker) {

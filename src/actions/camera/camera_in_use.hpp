@@ -41,9 +41,4 @@ Node *mistaken_for_camera(const Work<T> &work) {
 	return is_camera(named) ? nullptr : named;
 }
 
-// For a caption: " Overhead" after its verb, and nothing for the camera in use.
-inline String camera_in_line(const NodePath &path) {
-	return path.is_empty() ? String() : " " + name_in_line(path);
-}
-
 } // namespace godot

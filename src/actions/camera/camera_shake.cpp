@@ -30,7 +30,7 @@ class TWCameraShakeAction : public TWMachineAction {
 	};
 
 	String summary_default() const override {
-		return vformat("Shake%s by %s for %s s", camera_in_line(camera_path), number(strength), number(seconds));
+		return vformat("Shake%s by %s for %s s", node_in_line(camera_path), number(strength), number(seconds));
 	}
 	bool works_after_finishing_default() const override { return false; }
 	bool needs_every_tick_default() const override { return false; }

@@ -28,7 +28,7 @@ class TWCameraZoomAction : public TWMachineAction {
 	bool fits_the_window() const { return show_height > 0; }
 
 	String summary_default() const override {
-		const String camera = camera_in_line(camera_path);
+		const String camera = node_in_line(camera_path);
 		return fits_the_window() ? vformat("Zoom%s to show %s pixels tall%s", camera, number(show_height),
 										   whole_steps ? ", in whole steps" : "")
 								 : vformat("Zoom%s to %s%s", camera, number(to), over_seconds(duration));

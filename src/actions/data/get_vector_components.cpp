@@ -13,16 +13,11 @@ class TWGetVectorComponentsAction : public TWMachineAction {
 	StringName store_z_in;
 
 	String summary_default() const override {
-		PackedStringArray parts;
-		for (const auto &[variable, axis] :
-				{ std::pair(store_x_in, "X"), std::pair(store_y_in, "Y"), std::pair(store_z_in, "Z") }) {
-			if (!variable.is_empty()) {
-				parts.push_back(vformat("%s = its %s", variable, axis));
-			}
-		}
 		const String subject = name_in_line(from_node, said(vector));
+		const String parts =
+				stores_in_line({ { store_x_in, "its X" }, { store_y_in, "its Y" }, { store_z_in, "its Z" } });
 		return parts.is_empty() ? vformat("Take %s apart %s", subject, not_picked())
-								: vformat("Take %s apart: %s", subject, String(", ").join(parts));
+								: vformat("Take %s apart: %s", subject, parts);
 	}
 	PackedStringArray variables_written_default() const override {
 		return those_set({ store_x_in, store_y_in, store_z_in });

@@ -49,12 +49,7 @@ String TWForwardEventsAction::summary_default() const {
 	}
 	const String target = name_in_line(machine_path);
 	const String tail = set_as_handled ? ", not acting on them here" : "";
-	PackedStringArray names;
-	for (int64_t i = 0; i < events.size(); i++) {
-		if (!String(events[i]).is_empty()) {
-			names.push_back(events[i]);
-		}
-	}
+	const PackedStringArray names = those_set(PackedStringArray(events));
 	if (which != ONLY_THESE && (which != ALL_BUT_THESE || names.is_empty())) {
 		return vformat("Forward every event to %s%s", target, tail);
 	}

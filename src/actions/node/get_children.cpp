@@ -19,17 +19,10 @@ class TWGetChildrenAction : public TWMachineAction {
 
 	String summary_default() const override {
 		const String node = name_in_line(node_path);
-		PackedStringArray parts;
-		if (!store_in.is_empty()) {
-			parts.push_back(vformat("%s = the children of %s", store_in, node));
-		}
-		if (!store_child_in.is_empty()) {
-			parts.push_back(vformat("%s = child %d of %s", store_child_in, index, node));
-		}
-		if (!store_count_in.is_empty()) {
-			parts.push_back(vformat("%s = how many children %s has", store_count_in, node));
-		}
-		return parts.is_empty() ? vformat("Get the children of %s %s", node, not_picked()) : String(", ").join(parts);
+		const String stored = stores_in_line(
+				{ { store_in, "the children of " + node }, { store_child_in, vformat("child %d of %s", index, node) },
+						{ store_count_in, vformat("how many children %s has", node) } });
+		return name_or(stored, vformat("Get the children of %s %s", node, not_picked()));
 	}
 	TypedArray<StringName> optional_names_default() const override {
 		return Array::make(StringName("store_in"), StringName("store_child_in"), StringName("store_count_in"));

@@ -25,15 +25,4 @@ void empty_variable(const Work<T> &work, const StringName &variable) {
 	}
 }
 
-// For a caption: "spot = the point, up = the normal". Settings that name no variable are left out.
-inline String stores_in_line(std::initializer_list<std::pair<StringName, String>> stores) {
-	PackedStringArray parts;
-	for (const auto &[variable, what] : stores) {
-		if (!variable.is_empty()) {
-			parts.push_back(vformat("%s = %s", variable, what));
-		}
-	}
-	return String(", ").join(parts);
-}
-
 } // namespace godot

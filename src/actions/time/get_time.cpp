@@ -56,15 +56,9 @@ class TWGetTimeAction : public TWMachineAction {
 	}
 
 	String clock_summary() const {
-		const std::pair<StringName, const char *> readings[] = { { store_in, "the time of day" },
-			{ store_hour_in, "the hour" }, { store_minute_in, "the minute" }, { store_second_in, "the second" } };
-		PackedStringArray stored;
-		for (const auto &[variable, reading] : readings) {
-			if (!variable.is_empty()) {
-				stored.push_back(vformat("%s = %s", variable, reading));
-			}
-		}
-		return stored.is_empty() ? vformat("Get the time of day %s", not_picked()) : String(", ").join(stored);
+		const String stored = stores_in_line({ { store_in, "the time of day" }, { store_hour_in, "the hour" },
+				{ store_minute_in, "the minute" }, { store_second_in, "the second" } });
+		return name_or(stored, "Get the time of day " + not_picked());
 	}
 };
 

@@ -14,11 +14,6 @@
 
 using namespace godot;
 
-String godot::node_in_line(const NodePath &path) {
-	const String name = name_in_line(path, "");
-	return name.is_empty() ? name : " " + name;
-}
-
 String godot::axis_words(double tip, double turn, double roll, const char *if_none) {
 	const std::pair<const char *, double> axes[] = { { "Tip", tip }, { "Turn", turn }, { "Roll", roll } };
 	PackedStringArray words;

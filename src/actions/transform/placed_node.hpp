@@ -7,8 +7,6 @@ namespace godot {
 
 // What the kinds share that move, turn and scale a 2D node, a 3D node or a Control.
 
-// For a caption: " Door", and nothing for Self.
-String node_in_line(const NodePath &path);
 // "Tip 10, Roll -5", and `if_none` when all three are 0.
 String axis_words(double tip, double turn, double roll, const char *if_none);
 // Part of a warning: why there is nothing to move or to turn.

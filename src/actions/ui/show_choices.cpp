@@ -40,15 +40,7 @@ class TWShowChoicesAction : public TWMachineAction {
 		return choices.is_empty() ? String("Pick the answers to offer")
 								  : vformat("Choose: %s", String(" / ").join(PackedStringArray(choices)));
 	}
-	PackedStringArray events_sent_default() const override {
-		PackedStringArray sent;
-		for (const String &event : PackedStringArray(events)) {
-			if (!event.is_empty()) {
-				sent.push_back(event);
-			}
-		}
-		return sent;
-	}
+	PackedStringArray events_sent_default() const override { return those_set(PackedStringArray(events)); }
 
 	TW_WARNING(_warn_choices, TWMachineBase *m, int32_t index, int32_t which, const Variant &held) {
 		static constexpr Warning warnings[] = {

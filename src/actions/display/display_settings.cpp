@@ -65,21 +65,16 @@ class TWDisplaySettingsAction : public TWMachineAction {
 };
 
 String TWDisplaySettingsAction::summary_default() const {
-	switch (change) {
-		case MAX_FRAME_RATE:
-			return max_fps < 1 ? String("Let the game draw as fast as it can")
-							   : vformat("Limit the game to %d FPS", max_fps);
-		case BORDERLESS:
-			return borderless ? "Take away the window's border" : "Give the window its border";
-		case RESOLUTION_SCALE:
-			return vformat("Draw the 3D world at %d%% resolution", to_whole(allowed_scale() * 100));
-		case WINDOW_POSITION:
-			return vformat("Move the window to %s", said(window_position));
-		case CENTRE_WINDOW:
-			return "Put the window in the middle of the screen";
-		default:
-			return "Read the display settings";
-	}
+	static constexpr const char *lines[] = { "Read the display settings", "{rate}", "{border}",
+		"Draw the 3D world at {share}% resolution", "Move the window to {place}",
+		"Put the window in the middle of the screen" };
+	return line_for(change, lines,
+			{ { "rate",
+					  max_fps < 1 ? String("Let the game draw as fast as it can")
+								  : vformat("Limit the game to %d FPS", max_fps) },
+					{ "border", borderless ? "Take away the window's border" : "Give the window its border" },
+					{ "share", to_whole(allowed_scale() * 100) }, { "place", said(window_position) } },
+			NOTHING);
 }
 
 static int32_t why_window_is_fixed() {

@@ -16,16 +16,10 @@ class TWSetUiScaleAction : public TWMachineAction {
 	StringName store_in;
 
 	String summary_default() const override {
-		switch (change) {
-			case RESET:
-				return "Put the UI back to its own size";
-			case BIGGER:
-				return vformat("Make the UI bigger by %d%%", to_whole(step * 100));
-			case SMALLER:
-				return vformat("Make the UI smaller by %d%%", to_whole(step * 100));
-			default:
-				return vformat("Set the UI scale to %d%%", to_whole(content_scale_factor * 100));
-		}
+		static constexpr const char *lines[] = { "Set the UI scale to {scale}%", "Make the UI bigger by {step}%",
+			"Make the UI smaller by {step}%", "Put the UI back to its own size" };
+		return line_for(change, lines,
+				{ { "scale", to_whole(content_scale_factor * 100) }, { "step", to_whole(step * 100) } }, SET);
 	}
 	bool works_after_finishing_default() const override { return false; }
 	bool needs_every_tick_default() const override { return false; }

@@ -27,23 +27,16 @@ class TWSetLightAction : public FadingAction {
 	bool shadow_enabled = true;
 
 	String summary_default() const override {
+		static constexpr const char *lines[] = { "Switch {on or off}{fade}", "Set {light}'s colour to {colour}{fade}",
+			"Set {light}'s energy to {energy}{fade}", "Set {light}'s range to {range}{fade}",
+			"{turn} shadows for {light}" };
 		const String light = name_in_line(light_path, "the light");
-		const String fade = over_seconds(duration);
-		switch (property) {
-			case COLOR:
-				return vformat("Set %s's colour to %s%s", light, said(color), fade);
-			case ENERGY:
-				return vformat("Set %s's energy to %s%s", light, number(energy), fade);
-			case RANGE:
-				return vformat("Set %s's range to %s%s", light, number(light_range), fade);
-			case SHADOW_ENABLED:
-				return vformat("%s shadows for %s", shadow_enabled ? "Turn on" : "Turn off", light);
-			default:
-				return vformat(enabled == TOGGLE ? "Switch %s on or off%s"
-								: enabled == OFF ? "Switch off %s%s"
-												 : "Switch on %s%s",
-						light, fade);
-		}
+		const char *way = enabled == TOGGLE ? "%s on or off" : enabled == OFF ? "off %s" : "on %s";
+		return line_for(property, lines,
+				{ { "on or off", vformat(way, light) }, { "light", light }, { "colour", said(color) },
+						{ "energy", number(energy) }, { "range", number(light_range) },
+						{ "turn", shadow_enabled ? "Turn on" : "Turn off" }, { "fade", over_seconds(duration) } },
+				ENABLED);
 	}
 	bool finishes_as_it_starts_default() const override {
 		return property == SHADOW_ENABLED || FadingAction::finishes_as_it_starts_default();

@@ -29,24 +29,17 @@ class TWSystemAction : public TWMachineAction {
 	String summary_default() const override {
 		static constexpr const char *folders[] = { "the game", "Documents", "the Desktop", "Downloads",
 			"the game's save folder" };
-		switch (ask) {
-			case OPEN_WEB_PAGE:
-				return vformat("Open %s", name_or(text, "a web page"));
-			case COPY_TEXT:
-				return vformat("Copy \"%s\"", text);
-			case PASTE_TEXT:
-				return vformat("%s = the text copied", store_in);
-			case OS_NAME:
-				return vformat("%s = what the game runs on", store_in);
-			case OPEN_A_FILE:
-				return vformat("Open %s with the computer's own program",
-						text.is_empty() ? String("a file") : text.get_file());
-			case WHERE_A_FOLDER_IS:
-				return folder >= 0 && folder <= USER_DATA ? vformat("%s = where %s is", store_in, folders[folder])
-														  : String();
-			default:
-				return vformat("%s = today's date", store_in);
-		}
+		static constexpr const char *lines[] = { "Open {page}", "Copy \"{text}\"", "{it} = the text copied",
+			"{it} = today's date", "{it} = what the game runs on", "Open {file} with the computer's own program",
+			"{where}" };
+		return line_for(ask, lines,
+				{ { "page", name_or(text, "a web page") }, { "text", text }, { "it", store_in },
+						{ "file", text.is_empty() ? String("a file") : text.get_file() },
+						{ "where",
+								folder >= 0 && folder <= USER_DATA
+										? vformat("%s = where %s is", store_in, folders[folder])
+										: String() } },
+				DATE_AND_TIME);
 	}
 
 	TW_WARNING(_warn_system, TWMachineBase *m, int32_t index, int32_t which, const String &place) {

@@ -1,6 +1,5 @@
 #pragma once
 
-#include "base/few_list.hpp"
 #include "base/name.hpp"
 #include "base/shared_by_key.hpp"
 #include "global_value.hpp"
@@ -77,7 +76,7 @@ public:
 	void keep_own_value(const Variable &p_variable);
 
 	// Where they lie, to be fetched.
-	const void *row() const { return variables.begin(); }
+	const void *row() const { return variables.ptr(); }
 	void fill(const Dictionary &p_values);
 	void clear();
 
@@ -121,7 +120,7 @@ private:
 	static SharedByKey<Names> &all_names();
 
 	std::shared_ptr<Names> names;
-	FewList<Variable, 4> variables;
+	LocalVector<Variable> variables;
 	struct Share {
 		GlobalValue *global;
 		uint32_t own_since_write;

@@ -4,6 +4,7 @@
 
 #include <godot_cpp/core/math.hpp>
 #include <godot_cpp/core/object.hpp>
+#include <godot_cpp/core/type_info.hpp>
 
 #include <cmath>
 #include <limits>

@@ -2,6 +2,7 @@
 
 #include "settings_from_variables.hpp"
 
+#include "base/addon_script.hpp"
 #include "base/name.hpp"
 #include "base/values.hpp"
 #include "base/words.hpp"

@@ -4,6 +4,7 @@
 #include "base/shared_by_key.hpp"
 #include "global_value.hpp"
 
+#include <godot_cpp/templates/local_vector.hpp>
 #include <godot_cpp/variant/dictionary.hpp>
 #include <godot_cpp/variant/variant.hpp>
 

@@ -3,6 +3,7 @@
 #include "game_clock.hpp"
 
 #include <array>
+#include <cstdint>
 #include <utility>
 #include <vector>
 
@@ -31,8 +32,6 @@ public:
 			order.emplace_back();
 		}
 		order[place++] = p_places;
-		// The list itself has left the cache as well.
-		fetch(order.data() + place + 8, 1);
 		if (place + 1 < order.size()) {
 			const void *const *next = order[place + 1].data();
 			(fetch(*next++, Lines), ...);
@@ -44,10 +43,11 @@ private:
 	size_t place = 0;
 	uint64_t frame = 0;
 
+	// Also from nowhere: it does nothing then.
 	static void fetch(const void *p_from, int p_lines) {
-		constexpr int line = 64;
+		constexpr uintptr_t line = 64;
 		for (int i = 0; i < p_lines; i++) {
-			__builtin_prefetch(static_cast<const char *>(p_from) + i * line);
+			__builtin_prefetch(reinterpret_cast<const void *>(uintptr_t(p_from) + i * line));
 		}
 	}
 };

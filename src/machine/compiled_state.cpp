@@ -5,6 +5,11 @@
 #include "design/walk.hpp"
 #include "scene_registry.hpp"
 
+#include <atomic>
+#include <mutex>
+#include <thread>
+#include <vector>
+
 using namespace godot;
 using namespace godot::running;
 
@@ -34,9 +39,28 @@ void CompiledState::let_go() {
 	held.unref();
 }
 
+// Machines run on one thread, which loads the library. A design that they have run may end on any other.
+static const std::thread::id machines_thread = std::this_thread::get_id();
+static std::mutex mutex;
+static std::vector<uint64_t> ended_elsewhere;
+static std::atomic<bool> some_ended_elsewhere = false;
+
+static void forget_those_ended_elsewhere() {
+	std::unique_lock<std::mutex> lock(mutex);
+	const std::vector<uint64_t> ended = std::exchange(ended_elsewhere, {});
+	some_ended_elsewhere = false;
+	lock.unlock();
+	for (const uint64_t id : ended) {
+		CompiledState::forget(id);
+	}
+}
+
 CompiledState &CompiledState::of(Resource *p_state) {
 	if (!states) {
 		states = memnew((HashMap<uint64_t, CompiledState *>));
+	}
+	if (unlikely(some_ended_elsewhere.load(std::memory_order_relaxed))) {
+		forget_those_ended_elsewhere();
 	}
 	CompiledState *&compiled = (*states)[p_state->get_instance_id()];
 	if (!compiled) {
@@ -48,6 +72,12 @@ CompiledState &CompiledState::of(Resource *p_state) {
 // What is deleted here may hold the last reference to other states, which then come here in turn.
 
 void CompiledState::forget(uint64_t p_state_id) {
+	if (std::this_thread::get_id() != machines_thread) {
+		const std::lock_guard<std::mutex> lock(mutex);
+		ended_elsewhere.push_back(p_state_id);
+		some_ended_elsewhere = true;
+		return;
+	}
 	CompiledState **found = states ? states->getptr(p_state_id) : nullptr;
 	if (found) {
 		CompiledState *compiled = *found;

@@ -29,7 +29,7 @@ class TWPlayingCondition : public TWMachineCondition {
 static bool is_in_state(const Question<TWPlayingCondition> &question) {
 	AnimationTree *tree = find_picked<AnimationTree>(question, question->node_path);
 	if (!tree) {
-		return TW_REFUSE(question, _warn_playing, NO_TREE);
+		return TW_REFUSE(question, _warn_playing, NO_TREE, nullptr);
 	}
 	const AnimationNodeStateMachinePlayback *playback = find_playback(tree, question->state_machine);
 	if (!playback || question->animation_name.is_empty()) {
@@ -41,7 +41,7 @@ static bool is_in_state(const Question<TWPlayingCondition> &question) {
 static bool is_clip_playing(const Question<TWPlayingCondition> &question) {
 	const AnimationPlayer *clips = find_picked<AnimationPlayer>(question, question->node_path);
 	if (!clips) {
-		return TW_REFUSE(question, _warn_playing, NO_PLAYER);
+		return TW_REFUSE(question, _warn_playing, NO_PLAYER, nullptr);
 	}
 	const StringName &name = question->animation_name;
 	return clips->is_playing() && (name.is_empty() || clips->get_current_animation() == name);
@@ -50,7 +50,7 @@ static bool is_clip_playing(const Question<TWPlayingCondition> &question) {
 static bool is_clip_past(const Question<TWPlayingCondition> &question) {
 	const AnimationPlayer *clips = find_picked<AnimationPlayer>(question, question->node_path);
 	if (!clips) {
-		return TW_REFUSE(question, _warn_playing, NO_PLAYER);
+		return TW_REFUSE(question, _warn_playing, NO_PLAYER, nullptr);
 	}
 	const StringName assigned = clips->get_assigned_animation();
 	const StringName &name = question->animation_name;
@@ -73,7 +73,7 @@ static bool is_sprite_playing(const Question<TWPlayingCondition> &question) {
 	};
 	return with_animated_sprite(find_sprite(question, question->node_path), look)
 			? plays
-			: TW_REFUSE(question, _warn_playing, NO_SPRITE);
+			: TW_REFUSE(question, _warn_playing, NO_SPRITE, nullptr);
 }
 
 static bool is_sound_playing(const Question<TWPlayingCondition> &question) {
@@ -82,7 +82,7 @@ static bool is_sound_playing(const Question<TWPlayingCondition> &question) {
 		node = first_under(node, is_sound_player);
 	}
 	if (!is_sound_player(node)) {
-		return TW_REFUSE(question, _warn_playing, NO_SOUND);
+		return TW_REFUSE(question, _warn_playing, NO_SOUND, nullptr);
 	}
 	return node->get(TW_NAME("playing")).booleanize();
 }

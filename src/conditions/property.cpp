@@ -45,7 +45,7 @@ static Comparison comparison_for(TWPropertyCondition::Test test) {
 static bool holds(Question<TWPropertyCondition> &question) {
 	Node *node = question.node(question->node_path);
 	if (!node) {
-		return TW_REFUSE(question, _warn_property, NO_NODE);
+		return TW_REFUSE(question, _warn_property, NO_NODE, nullptr);
 	}
 	const std::shared_ptr<const PropertyName> property = property_named(question->property);
 	const Variant now = property->value_of(node);

@@ -35,7 +35,7 @@ class TWStringCompareCondition : public TWMachineCondition {
 static bool holds(Question<TWStringCompareCondition> &question) {
 	if (is_empty(question->variable_name)) {
 		// It is compared all the same, as an empty text.
-		TW_REFUSE(question, _warn_text, NO_VARIABLE);
+		TW_REFUSE(question, _warn_text, NO_VARIABLE, nullptr);
 	}
 	const Variant &held = followed_value(question.machine, question->variable_name);
 	String current = holds_nothing(held) ? String() : held.stringify();

@@ -132,6 +132,7 @@ protected:
 	void word(const char *p_name, void (K::*p_method)(Params...) const, const Args &...p_arguments) const {
 		if constexpr (sizeof...(Args) < sizeof...(Params)) {
 			using LeftOut = std::tuple_element_t<sizeof...(Args), std::tuple<std::decay_t<Params>...>>;
+			static_assert(!std::is_pointer_v<LeftOut>, "Name the node, or nullptr where the cause has none.");
 			word(p_name, p_method, p_arguments..., LeftOut());
 		} else {
 			this->call(p_name, p_method, p_arguments...);

@@ -8,7 +8,7 @@
 // Has the kind say what is wrong, in its own _warn_...() or in that of a script that stands for it:
 //     TW_WARN(work, _warn_send, NO_MACHINE, node);
 // The machine and, for an action, the slot come first by themselves. What the cause has no use for is left out at the
-// end, and empty then.
+// end, and empty then; but a node is never left out, or one that is forgotten would go unnoticed.
 #define TW_WARN(m_work, m_method, ...)                                                                                 \
 	(m_work).warn(#m_method, &std::decay_t<decltype(*(m_work))>::m_method, ##__VA_ARGS__)
 // The same, and the slot finishes: for a kind that would otherwise do so itself, later.

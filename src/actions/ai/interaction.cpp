@@ -125,7 +125,7 @@ static void show_prompt(const Work<TWInteractionAction> &work, Node *thing) {
 		}
 		label->set(TW_NAME("visible"), thing != nullptr);
 	} else if (!work->prompt_path.is_empty()) {
-		TW_WARN(work, _warn_interaction, NO_LABEL);
+		TW_WARN(work, _warn_interaction, NO_LABEL, nullptr);
 	} else if (thing) {
 		float_prompt(work.machine, work.own().floating_prompt, thing, text);
 	} else {
@@ -146,7 +146,7 @@ static void offer(Work<TWInteractionAction> &work) {
 		return TW_WARN(work, _warn_interaction, NO_CHARACTER, body);
 	}
 	if (is_empty(work->usable_group)) {
-		return TW_WARN(work, _warn_interaction, NO_GROUP);
+		return TW_WARN(work, _warn_interaction, NO_GROUP, nullptr);
 	}
 	// Whoever watches the variable or the label may take the thing away.
 	const Variant offered = nearest_usable(work, body);

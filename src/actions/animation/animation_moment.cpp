@@ -188,7 +188,7 @@ static void watch(Watching &work, double delta) {
 
 static void start(Watching &work) {
 	if (is_empty(work->event_name)) {
-		TW_WARN(work, _warn_moment, NO_EVENT);
+		TW_WARN(work, _warn_moment, NO_EVENT, nullptr);
 	}
 	Node *node = find_watched(work);
 	hear_end(work, Object::cast_to<AnimationPlayer>(node));

@@ -102,7 +102,7 @@ static void set_looping(Animation &clip, bool loops) {
 static double clip_speed(const Playing &work) {
 	const bool is_usable = work->speed > 0;
 	if (!is_usable) {
-		TW_WARN(work, _warn_play, NO_SPEED);
+		TW_WARN(work, _warn_play, NO_SPEED, nullptr);
 	}
 	return (is_usable ? work->speed : 1) * (work->backwards ? -1 : 1);
 }

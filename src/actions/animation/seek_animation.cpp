@@ -70,7 +70,7 @@ static void jump(AnimationPlayer &player, const StringName &clip, double seconds
 static void seek(Work<TWSeekAnimationAction> &work) {
 	AnimationPlayer *player = find_picked<AnimationPlayer>(work, work->player_path);
 	if (!player) {
-		return TW_WARN(work, _warn_seek, NO_PLAYER);
+		return TW_WARN(work, _warn_seek, NO_PLAYER, nullptr);
 	}
 	const bool is_named = !is_empty(work->animation_name);
 	const StringName clip = is_named ? work->animation_name : player->get_assigned_animation();

@@ -53,7 +53,7 @@ static void set_speed(Work<TWSetAnimationSpeedAction> &work) {
 			TW_WARN(work, _warn_speed, PLAYED_BY_TREE, player, tree);
 		}
 	} else if (!with_animated_sprite(node, [speed](auto &sprite) { sprite.set_speed_scale(speed); })) {
-		TW_WARN(work, _warn_speed, node ? WRONG_NODE : NO_NODE, node);
+		TW_WARN(work, _warn_speed, node ? WRONG_NODE : NO_NODE, node, nullptr);
 	}
 }
 

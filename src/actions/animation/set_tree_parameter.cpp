@@ -180,7 +180,7 @@ static void wait_for_one_shot(Work<Action> &work, const AnimationTree *tree) {
 static void start(Work<Action> &work) {
 	AnimationTree *tree = find_picked<AnimationTree>(work, work->tree_path);
 	if (!tree) {
-		return TW_GIVE_UP(work, _warn_tree, NO_TREE);
+		return TW_GIVE_UP(work, _warn_tree, NO_TREE, nullptr);
 	}
 	if (!has_property(tree, path_of(work->parameter))) {
 		work.own().is_missing = true;

@@ -48,7 +48,7 @@ static void stop(Work<TWStopAnimationAction> &work) {
 	using Action = TWStopAnimationAction;
 	AnimationPlayer *player = find_picked<AnimationPlayer>(work, work->player_path);
 	if (!player) {
-		TW_WARN(work, _warn_stop, NO_PLAYER);
+		TW_WARN(work, _warn_stop, NO_PLAYER, nullptr);
 	} else if (work->mode == Action::STOP) {
 		player->stop(work->keep_state);
 	} else if (work->mode == Action::RESUME || (work->mode == Action::TOGGLE && !player->is_playing())) {

@@ -97,7 +97,7 @@ static void travel(Work<TWTravelToAction> &work) {
 	}
 	const StringName &state = work->animation_state;
 	if (is_empty(state) || lacks_state(*tree, work->state_machine, state)) {
-		return TW_GIVE_UP(work, _warn_travel, is_empty(state) ? NO_STATE_PICKED : NO_SUCH_STATE);
+		return TW_GIVE_UP(work, _warn_travel, is_empty(state) ? NO_STATE_PICKED : NO_SUCH_STATE, nullptr);
 	}
 	if (work->restart_if_playing && is_in_state(*tree, work->state_machine, state)) {
 		playback->start(state, true);

@@ -138,14 +138,14 @@ static void follow(Work<TWCameraFollowAction> &work, double delta) {
 	Node *camera = work.node(work->camera_path);
 	TWMachineBase::core_smooth_moved_in_physics(camera);
 	if (work->names_nothing()) {
-		return TW_WARN(work, _warn_follow, NOTHING_TO_FOLLOW);
+		return TW_WARN(work, _warn_follow, NOTHING_TO_FOLLOW, nullptr);
 	}
 	Node *followed = find_followed(work);
 	if (!followed) {
 		return;
 	}
 	if (!camera) {
-		return TW_WARN(work, _warn_follow, NO_CAMERA);
+		return TW_WARN(work, _warn_follow, NO_CAMERA, nullptr);
 	}
 	if (has_followed(camera)) {
 		move_by(*work, camera, followed, work->smoothing > 0 ? CLAMP(delta * work->smoothing, 0.0, 1.0) : 1);

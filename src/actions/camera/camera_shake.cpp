@@ -101,7 +101,7 @@ static void start(Work<TWCameraShakeAction> &work) {
 	}
 	Node *camera = camera_meant(work);
 	if (!camera) {
-		return TW_GIVE_UP(work, _warn_shake, NO_CAMERA);
+		return TW_GIVE_UP(work, _warn_shake, NO_CAMERA, nullptr);
 	}
 	const Ref<Tween> tween = work.machine->create_tween();
 	tween->tween_method(work.later("Camera Shake: wobble",

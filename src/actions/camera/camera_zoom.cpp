@@ -82,7 +82,7 @@ static void start(Work<TWCameraZoomAction> &work) {
 	}
 	Node *camera = camera_meant(work);
 	if (!camera) {
-		return TW_GIVE_UP(work, _warn_zoom, NO_CAMERA);
+		return TW_GIVE_UP(work, _warn_zoom, NO_CAMERA, nullptr);
 	}
 	const double goal = work.number(work->to, work->to_variable);
 	if (work->duration > 0 && !work->fits_the_window()) {

@@ -134,7 +134,7 @@ static const CharacterBody3D *walker_of(const Work<TWHeadBobAction> &work, const
 static void bob(Work<TWHeadBobAction> &work, double delta) {
 	Node3D *bobbing = work.node<Node3D>(work->node_path);
 	if (!bobbing) {
-		return TW_WARN(work, _warn_head_bob, NO_NODE);
+		return TW_WARN(work, _warn_head_bob, NO_NODE, nullptr);
 	}
 	Gait &gait = gait_of(bobbing);
 	const CharacterBody3D *body = walker_of(work, bobbing);

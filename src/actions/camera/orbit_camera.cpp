@@ -133,12 +133,12 @@ static Vector3 in_front_of_walls(const Node3D &camera, Node3D *circled, const Ve
 static void circle(Work<TWOrbitCameraAction> &work, double delta) {
 	Node3D *camera = work.node<Node3D>(work->camera_path);
 	if (!camera) {
-		return TW_WARN(work, _warn_orbit, NO_CAMERA);
+		return TW_WARN(work, _warn_orbit, NO_CAMERA, nullptr);
 	}
 	Node3D *circled = circled_by(work, camera);
 	if (!circled) {
 		return work->around_path.is_empty() ? TW_WARN(work, _warn_orbit, CIRCLES_ITSELF, camera)
-											: TW_WARN(work, _warn_orbit, NOTHING_TO_CIRCLE);
+											: TW_WARN(work, _warn_orbit, NOTHING_TO_CIRCLE, nullptr);
 	}
 	if (!camera->is_inside_tree() || !circled->is_inside_tree()) {
 		return;

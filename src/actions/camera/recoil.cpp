@@ -99,7 +99,7 @@ static void kick_up(const TWRecoilAction &settings, Node3D *node) {
 static void recoil(Work<TWRecoilAction> &work) {
 	Node3D *node = work.node<Node3D>(work->node_path);
 	if (!node) {
-		return TW_WARN(work, _warn_recoil, NO_NODE);
+		return TW_WARN(work, _warn_recoil, NO_NODE, nullptr);
 	}
 	if (!work.tree()) {
 		return;

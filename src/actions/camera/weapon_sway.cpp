@@ -49,7 +49,7 @@ static void put_back(Node3D *held) {
 static void start(Work<TWWeaponSwayAction> &work) {
 	Node3D *held = work.node<Node3D>(work->node_path);
 	if (!held) {
-		return TW_WARN(work, _warn_sway, NO_NODE);
+		return TW_WARN(work, _warn_sway, NO_NODE, nullptr);
 	}
 	const Node3D *view = Object::cast_to<Node3D>(held->get_parent());
 	if (!view) {

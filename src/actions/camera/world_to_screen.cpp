@@ -55,7 +55,7 @@ static void store_point(const Work<TWWorldToScreenAction> &work, const Vector2 &
 
 static void store_as_seen(const Work<TWWorldToScreenAction> &work, const Camera3D *camera, const Vector3 &place) {
 	if (!camera) {
-		return TW_WARN(work, _warn_world_to_screen, NO_CAMERA);
+		return TW_WARN(work, _warn_world_to_screen, NO_CAMERA, nullptr);
 	}
 	// What lies in the camera's own plane has no point, and the engine would report that in every frame.
 	const bool has_no_point = camera->get_projection() != Camera3D::PROJECTION_ORTHOGONAL &&

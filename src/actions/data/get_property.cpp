@@ -35,7 +35,7 @@ class TWGetPropertyAction : public TWMachineAction {
 static void get_property(Work<TWGetPropertyAction> &work) {
 	Node *node = work.node(work->node_path);
 	if (is_empty(work->store_in) || !node) {
-		return TW_WARN(work, _warn_get, is_empty(work->store_in) ? NO_VARIABLE : NO_NODE);
+		return TW_WARN(work, _warn_get, is_empty(work->store_in) ? NO_VARIABLE : NO_NODE, nullptr);
 	}
 	const std::shared_ptr<const PropertyName> property = property_named(work->property);
 	const Variant value = property->value_of(node);

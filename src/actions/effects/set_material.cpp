@@ -111,7 +111,7 @@ static void set_material(Work<TWSetMaterialAction> &work) {
 	Node *node = work.node(work->node_path);
 	const TypedArray<Node> parts = TWSetMaterialAction::drawn_under(node, work->include_children);
 	if (parts.is_empty()) {
-		return TW_WARN(work, _warn_material, NOTHING_DRAWN, node);
+		return TW_WARN(work, _warn_material, NOTHING_DRAWN, node, nullptr);
 	}
 	if (work->mode == TWSetMaterialAction::PUT_BACK) {
 		for (const Variant &part : parts) {
@@ -121,7 +121,7 @@ static void set_material(Work<TWSetMaterialAction> &work) {
 	}
 	const Ref<Material> look = work->material;
 	if (look.is_null()) {
-		return TW_WARN(work, _warn_material, NO_MATERIAL, node);
+		return TW_WARN(work, _warn_material, NO_MATERIAL, node, nullptr);
 	}
 	bool fits_any = false;
 	const bool for_good = work->for_seconds <= 0 || !work.tree();

@@ -155,7 +155,7 @@ static void draw(Work<TWDrawDebugAction> &work) {
 	if (work->shape == TWDrawDebugAction::LINE && !work->to_path.is_empty()) {
 		const Node *to = work.node(work->to_path);
 		if (!to) {
-			return TW_WARN(work, _warn_draw, NO_END);
+			return TW_WARN(work, _warn_draw, NO_END, nullptr);
 		}
 		to_point = position_of(to);
 	}

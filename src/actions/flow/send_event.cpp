@@ -82,11 +82,11 @@ static void send_to_node(Work<TWSendEventAction> &work, const StringName &event,
 static void send_now(Work<TWSendEventAction> &work) {
 	const TWSendEventAction::Reach reach = work->reach;
 	if (is_empty(work->event_name)) {
-		return TW_WARN(work, _warn_send, NO_EVENT);
+		return TW_WARN(work, _warn_send, NO_EVENT, nullptr);
 	}
 	if (reach == TWSendEventAction::A_GROUP && is_empty(work->to_group) &&
 			!TWMachineBase::core_is_global_event(work->event_name)) {
-		return TW_WARN(work, _warn_send, NO_GROUP);
+		return TW_WARN(work, _warn_send, NO_GROUP, nullptr);
 	}
 	const Variant data = work.value(work->data, work->data_variable);
 	const StringName &event = work->event_name;

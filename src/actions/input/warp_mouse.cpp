@@ -94,7 +94,7 @@ static void warp(Work<TWWarpMouseAction> &work) {
 	if (DisplayServer::get_singleton()->has_feature(DisplayServer::FEATURE_MOUSE_WARP)) {
 		work.machine->get_viewport()->warp_mouse(place);
 	} else if (!std::exchange(was_told, true)) {
-		TW_WARN(work, _warn_warp, CANNOT_WARP);
+		TW_WARN(work, _warn_warp, CANNOT_WARP, nullptr);
 	}
 }
 

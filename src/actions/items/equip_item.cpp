@@ -77,7 +77,7 @@ static bool put_on(Work<TWEquipItemAction> &work, const Bag &carried, const Bag 
 	}
 	const MachineHandle wearer = changed_machine(work);
 	if (!wearer.get()) {
-		TW_WARN(work, _warn, NO_MACHINE, false, item);
+		TW_WARN(work, _warn, NO_MACHINE, false, item, nullptr);
 		return false;
 	}
 	const Item old = worn.worn_in(slot);
@@ -97,7 +97,7 @@ static void equip_item(Work<TWEquipItemAction> &work) {
 	const Bag carried(work.node(work->from_path), Inventory::CARRIED);
 	const Item item = item_of(work);
 	if (!worn || !carried || item.is_null()) {
-		return TW_WARN(work, _warn, worn && carried ? NO_ITEM : NO_INVENTORY, !worn);
+		return TW_WARN(work, _warn, worn && carried ? NO_ITEM : NO_INVENTORY, !worn, nullptr, nullptr);
 	}
 	if (put_on(work, carried, worn, item)) {
 		work.announce(work->equipped_event, item);

@@ -49,13 +49,13 @@ static Item take_off(Work<TWUnequipItemAction> &work, const Bag &worn, const Bag
 	const Item named = is_empty(work->slot) ? item_of(work) : Item();
 	const StringName slot = named.is_valid() ? slot_of(named) : work->slot;
 	if (is_empty(slot)) {
-		TW_WARN(work, _warn, NO_SLOT_NAMED, false, slot);
+		TW_WARN(work, _warn, NO_SLOT_NAMED, false, slot, nullptr);
 	} else if (!worn.has_slot(slot)) {
 		TW_WARN(work, _warn, NO_SUCH_SLOT, false, slot, worn.node());
 	}
 	const MachineHandle wearer = changed_machine(work);
 	if (!wearer.get()) {
-		TW_WARN(work, _warn, NO_MACHINE, false, slot);
+		TW_WARN(work, _warn, NO_MACHINE, false, slot, nullptr);
 		return Item();
 	}
 	const Item old = worn.worn_in(slot);
@@ -73,7 +73,7 @@ static void unequip_item(Work<TWUnequipItemAction> &work) {
 	const Bag worn(work.node(work->worn_path), Inventory::WORN);
 	const Bag carried(work.node(work->to_path), Inventory::CARRIED);
 	if (!worn || !carried) {
-		return TW_WARN(work, _warn, NO_INVENTORY, !worn);
+		return TW_WARN(work, _warn, NO_INVENTORY, !worn, nullptr, nullptr);
 	}
 	if (const Item old = take_off(work, worn, carried); old.is_valid()) {
 		work.announce(work->taken_off_event, old);

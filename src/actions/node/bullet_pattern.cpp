@@ -234,7 +234,7 @@ static bool shoot(Work<Pattern> &work, const Volley &volley, const HeldNode &fro
 				addon::bullets.call(TW_NAME("fire"), volley.scene, under, volley.start_for(angle), angle, volley.data);
 		const Node *bullet = as_node(made);
 		if (!bullet) {
-			TW_WARN(work, _warn_bullets, NO_BULLET);
+			TW_WARN(work, _warn_bullets, NO_BULLET, nullptr);
 			return false;
 		}
 		if (const bool is_flat = Object::cast_to<Node2D>(bullet); is_flat != volley.is_2d()) {
@@ -252,7 +252,7 @@ static void fire(Work<Pattern> &work) {
 		return;
 	}
 	if (work->scene.is_null() || work->count < 1) {
-		return TW_WARN(work, _warn_bullets, work->scene.is_null() ? NO_SCENE : NO_COUNT);
+		return TW_WARN(work, _warn_bullets, work->scene.is_null() ? NO_SCENE : NO_COUNT, nullptr);
 	}
 	Node *from = work.node(work->from_path);
 	if (!has_a_flat_place(from)) {
@@ -266,10 +266,10 @@ static void fire(Work<Pattern> &work) {
 	const HeldNode parent(tree->get_current_scene() ? tree->get_current_scene() : from->get_parent());
 
 	if (is_empty(work->hits_group)) {
-		TW_WARN(work, _warn_bullets, HITS_NOTHING);
+		TW_WARN(work, _warn_bullets, HITS_NOTHING, nullptr);
 	}
 	if (aims_at_a_node && !has_target) {
-		TW_WARN(work, _warn_bullets, NO_TARGET);
+		TW_WARN(work, _warn_bullets, NO_TARGET, nullptr);
 	}
 	if (work->gap >= work->count) {
 		TW_WARN(work, _warn_bullets, WIDE_GAP, nullptr, false, volley.gap);

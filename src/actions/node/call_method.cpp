@@ -69,7 +69,7 @@ static bool may_call(Work<TWCallMethodAction> &work, Node *node, const StringNam
 static void call_method(Work<TWCallMethodAction> &work) {
 	Node *node = work.node(work->node_path);
 	if (!node || is_empty(work->method)) {
-		return TW_WARN(work, _warn_call, node ? NO_METHOD : NO_NODE);
+		return TW_WARN(work, _warn_call, node ? NO_METHOD : NO_NODE, nullptr);
 	}
 	Arguments arguments(*work, CLAMP(work->argument_count, int64_t(0), most_arguments));
 	if (!may_call(work, node, work->method, arguments)) {

@@ -292,7 +292,7 @@ static void release(Work<Carry> &work, Node *thing) {
 static void carry(Work<Carry> &work) {
 	Node *thing = work->node_path.is_empty() ? nullptr : work.node(work->node_path);
 	if (!thing || !thing->is_inside_tree()) {
-		TW_WARN(work, _warn_carry, NO_THING);
+		TW_WARN(work, _warn_carry, NO_THING, nullptr);
 	} else if (work->change == Carry::PICK_UP) {
 		take(work, thing);
 	} else if (is_any_of(work->change, Carry::PUT_DOWN, Carry::THROW)) {

@@ -42,7 +42,7 @@ static Node *disabled_above(const Node *node) {
 static void enable(Work<Enable> &work) {
 	Node *node = work.node(work->node_path);
 	if (!node) {
-		return TW_WARN(work, _warn_enable, NO_NODE);
+		return TW_WARN(work, _warn_enable, NO_NODE, nullptr, nullptr);
 	}
 	const HeldNode held(node);
 	const bool is_on = !is_switched_off(node);

@@ -60,7 +60,7 @@ static void get_children(Work<GetChildren> &work) {
 	const bool stores = !is_empty(work->store_in) || !is_empty(work->store_child_in) || !is_empty(work->store_count_in);
 	Node *node = stores ? work.node(work->node_path) : nullptr;
 	if (!node) {
-		return TW_WARN(work, _warn_children, stores ? NO_NODE : NO_VARIABLE);
+		return TW_WARN(work, _warn_children, stores ? NO_NODE : NO_VARIABLE, nullptr);
 	}
 	// Whoever watches the first variable may change the list that it was given, so all is read from it beforehand.
 	const bool lists = !is_empty(work->store_in) || !is_empty(work->store_child_in);

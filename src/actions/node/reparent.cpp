@@ -42,13 +42,13 @@ static void move(Work<TWReparentAction> &work) {
 			: work.tree()							 ? scene_around(work.machine)
 													 : nullptr;
 	if (!node || !parent) {
-		return TW_GIVE_UP(work, _warn_reparent, node ? NO_PARENT : NO_NODE, node);
+		return TW_GIVE_UP(work, _warn_reparent, node ? NO_PARENT : NO_NODE, node, nullptr);
 	}
 	if (node->get_parent() && !work.tree()) {
 		return;
 	}
 	if (!node->get_parent() || node == work.tree()->get_current_scene()) {
-		return TW_GIVE_UP(work, _warn_reparent, TOP_OF_THE_SCENE, node);
+		return TW_GIVE_UP(work, _warn_reparent, TOP_OF_THE_SCENE, node, nullptr);
 	}
 	if (is_or_holds(node, parent)) {
 		return TW_GIVE_UP(work, _warn_reparent, UNDER_ITSELF, node, parent);

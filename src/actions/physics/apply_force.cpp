@@ -147,7 +147,7 @@ static void push(Pushing &work, double delta) {
 static void start(Pushing &work) {
 	const double delta = work.machine->get_physics_process_delta_time();
 	if (work->kind == TWApplyForceAction::FORCE && !work.every_frame()) {
-		TW_WARN(work, _warn_apply_force, FORCE_ON_ONCE);
+		TW_WARN(work, _warn_apply_force, FORCE_ON_ONCE, nullptr);
 	}
 	push(work, delta);
 }

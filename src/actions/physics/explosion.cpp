@@ -184,7 +184,7 @@ static Array candidates_of(const Work<TWExplosionAction> &work) {
 static void explode(Work<TWExplosionAction> &work) {
 	Node *centre = work.node(work->center_path);
 	if (!centre || !centre->is_inside_tree()) {
-		return TW_WARN(work, _warn_explosion, NO_CENTRE);
+		return TW_WARN(work, _warn_explosion, NO_CENTRE, nullptr);
 	}
 	if (!has_a_place(centre)) {
 		return TW_WARN(work, _warn_explosion, NO_PLACE, centre);

@@ -186,12 +186,12 @@ static Vector3 way_told(
 static Node *node_to_go_to(const Work<TWMoveCharacterAction> &work) {
 	const bool is_held = !is_empty(work->toward_variable);
 	if (!is_held && work->toward_path.is_empty()) {
-		TW_WARN(work, _warn_move, NO_GOAL_PICKED);
+		TW_WARN(work, _warn_move, NO_GOAL_PICKED, nullptr);
 		return nullptr;
 	}
 	Node *node = is_held ? work.node_in(work->toward_variable) : work.node(work->toward_path);
 	if (!node && !is_held) {
-		TW_WARN(work, _warn_move, GOAL_IS_GONE);
+		TW_WARN(work, _warn_move, GOAL_IS_GONE, nullptr);
 	}
 	const bool has_place = Object::cast_to<Node2D>(node) || Object::cast_to<Node3D>(node);
 	return has_place ? node : nullptr;

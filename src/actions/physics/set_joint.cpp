@@ -194,7 +194,7 @@ static Node *joint_meant(const Joining &work) {
 static void set_value_of(const Joining &work, Node *joint) {
 	const StringName *property = find_property(joint, work->value);
 	if (!property) {
-		TW_WARN(work, _warn_set_joint, NO_SUCH_VALUE, joint);
+		TW_WARN(work, _warn_set_joint, NO_SUCH_VALUE, joint, nullptr);
 	} else if (work->sets_a_switch()) {
 		joint->set(*property, work->enabled);
 	} else if (!Math::is_finite(real_t(work->amount))) {
@@ -224,7 +224,7 @@ template <typename Joint>
 static void join_again(const Joining &work, Joint &joint) {
 	const Array held = joint.get_meta(TW_NAME("_tw_joint_let_go"), Array());
 	if (held.size() < 2) {
-		return TW_WARN(work, _warn_set_joint, HELD_NOTHING, &joint);
+		return TW_WARN(work, _warn_set_joint, HELD_NOTHING, &joint, nullptr);
 	}
 	joint.set_node_a(held[0]);
 	joint.set_node_b(held[1]);
@@ -258,7 +258,7 @@ static void join(const Joining &work, Joint &joint) {
 	}
 	// A 3D joint pins a single body to the world.
 	if (is_flat<Joint> && (joint.get_node_a().is_empty() || joint.get_node_b().is_empty())) {
-		TW_WARN(work, _warn_set_joint, ONE_BODY, &joint);
+		TW_WARN(work, _warn_set_joint, ONE_BODY, &joint, nullptr);
 	}
 }
 
@@ -283,7 +283,7 @@ static void change_joint(Joining &work) {
 		}
 	});
 	if (!found) {
-		TW_WARN(work, _warn_set_joint, NO_JOINT);
+		TW_WARN(work, _warn_set_joint, NO_JOINT, nullptr, nullptr);
 	}
 }
 

@@ -90,7 +90,7 @@ static std::optional<bool> flip_wanted(const Work<Action> &work, bool is_flipped
 	}
 	Node *body = work.node(work->body_path);
 	if (!body && !work->body_path.is_empty()) {
-		TW_WARN(work, _warn_flip, BODY_NOT_THERE);
+		TW_WARN(work, _warn_flip, BODY_NOT_THERE, nullptr);
 		return std::nullopt;
 	}
 	return flip_for(work, movement_of(body));
@@ -99,7 +99,7 @@ static std::optional<bool> flip_wanted(const Work<Action> &work, bool is_flipped
 static void flip(const Work<Action> &work) {
 	Node *sprite = find_sprite(work, work->sprite_path, is_flippable_sprite);
 	if (!sprite) {
-		return TW_WARN(work, _warn_flip, work->sprite_path.is_empty() ? NO_SPRITE : SPRITE_NOT_THERE);
+		return TW_WARN(work, _warn_flip, work->sprite_path.is_empty() ? NO_SPRITE : SPRITE_NOT_THERE, nullptr);
 	}
 	const StringName &property = work->up_and_down ? TW_NAME("flip_v") : TW_NAME("flip_h");
 	const Variant held = sprite->get(property);

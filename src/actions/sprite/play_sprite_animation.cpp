@@ -172,7 +172,7 @@ static void hear_end(Playing &work, const LateArguments &) {
 template <typename Sprite>
 static void start_on(Playing &work, Sprite &sprite) {
 	if (!(work->speed > 0)) {
-		TW_WARN(work, _warn_sprite, NO_SPEED);
+		TW_WARN(work, _warn_sprite, NO_SPEED, nullptr);
 	}
 	if (!is_empty(work->when_moving)) {
 		play_by_motion(work, sprite, 0);

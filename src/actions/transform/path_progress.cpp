@@ -42,7 +42,7 @@ class TWPathProgressAction : public TWMachineAction {
 static void measure(Work<TWPathProgressAction> &work) {
 	Node *node = work.node(work->node_path);
 	if (!node) {
-		return TW_WARN(work, _warn_progress, NO_NODE);
+		return TW_WARN(work, _warn_progress, NO_NODE, nullptr, nullptr);
 	}
 	const PathLine line(work->path_path.is_empty() ? nullptr : work.node(work->path_path));
 	if (!line.is_drawn()) {

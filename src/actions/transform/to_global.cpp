@@ -33,7 +33,7 @@ static void convert(Work<TWToGlobalAction> &work) {
 	if (!has_a_place(node)) {
 		TW_WARN(work, _warn_global, NO_NODE, node);
 	} else if (is_empty(work->store_in)) {
-		TW_WARN(work, _warn_global, NOWHERE_TO_STORE);
+		TW_WARN(work, _warn_global, NOWHERE_TO_STORE, nullptr);
 	} else if (const CanvasItem *flat = Object::cast_to<CanvasItem>(node)) {
 		work.store(work->store_in, flat->get_global_transform().xform(as_vector2(work->local_point)));
 	} else {

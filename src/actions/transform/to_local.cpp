@@ -63,7 +63,7 @@ static void convert(Work<TWToLocalAction> &work) {
 	if (holds_nothing(answer)) {
 		TW_WARN(work, _warn_local, SQUASHED, node);
 	} else if (is_empty(work->store_in)) {
-		TW_WARN(work, _warn_local, NOWHERE_TO_STORE);
+		TW_WARN(work, _warn_local, NOWHERE_TO_STORE, nullptr);
 	} else {
 		work.store(work->store_in, answer);
 	}

@@ -144,7 +144,7 @@ static void put(Control *marker, const MarkerPlace &placing) {
 // Null for a target that isn't there to be marked. One that has been may go without a word.
 static Node *find_target(MarkerWork &work) {
 	if (work->target_path.is_empty()) {
-		TW_WARN(work, _warn_marker, NOTHING_PICKED);
+		TW_WARN(work, _warn_marker, NOTHING_PICKED, nullptr);
 		return nullptr;
 	}
 	Node *target = work.node(work->target_path);
@@ -153,7 +153,7 @@ static Node *find_target(MarkerWork &work) {
 		return target;
 	}
 	if (!target && !work.own().has_seen_target) {
-		TW_WARN(work, _warn_marker, NO_TARGET);
+		TW_WARN(work, _warn_marker, NO_TARGET, nullptr);
 	}
 	return nullptr;
 }

@@ -302,7 +302,7 @@ static void start(DialogueWork &work) {
 			? dialogue->call(TW_NAME("first_line"))
 			: Variant();
 	if (!object_in(first_line)) {
-		return TW_GIVE_UP(work, _warn_dialogue, NO_DIALOGUE);
+		return TW_GIVE_UP(work, _warn_dialogue, NO_DIALOGUE, nullptr);
 	}
 	const bool is_picked = !work->box_path.is_empty();
 	Node *box = is_picked ? work.node(work->box_path) : box_in_scene(work.tree());

@@ -139,7 +139,7 @@ static void start(Playing &work) {
 	using Action = TWPlayVideoAction;
 	VideoStreamPlayer *player = find_picked<VideoStreamPlayer>(work, work->player_path);
 	if (!player) {
-		return TW_GIVE_UP(work, _warn_video, NO_PLAYER);
+		return TW_GIVE_UP(work, _warn_video, NO_PLAYER, nullptr);
 	}
 	if (!player->is_inside_tree()) {
 		return work.finish();

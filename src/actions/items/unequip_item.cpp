@@ -73,7 +73,7 @@ static void unequip_item(Work<TWUnequipItemAction> &work) {
 	const Bag worn(work.node(work->worn_path), Inventory::WORN);
 	const Bag carried(work.node(work->to_path), Inventory::CARRIED);
 	if (!worn || !carried) {
-		return TW_WARN(work, _warn, NO_INVENTORY, !worn, nullptr, nullptr);
+		return TW_WARN(work, _warn, NO_INVENTORY, !worn, StringName(), nullptr);
 	}
 	if (const Item old = take_off(work, worn, carried); old.is_valid()) {
 		work.announce(work->taken_off_event, old);

@@ -169,6 +169,13 @@ static void hear_end(Playing &work, const LateArguments &) {
 	work.send_from_signal(work->finished_event);
 }
 
+// Before Godot 4.7 an animation loops or it doesn't. Since then it can also go to and fro, which isn't told as a loop.
+static bool plays_once(SpriteFrames &frames, const StringName &animation) {
+	const StringName &loop_mode = TW_NAME("get_animation_loop_mode");
+	return !frames.get_animation_loop(animation) &&
+			(!frames.has_method(loop_mode) || int(frames.call(loop_mode, animation)) == 0);
+}
+
 template <typename Sprite>
 static void start_on(Playing &work, Sprite &sprite) {
 	if (!(work->speed > 0)) {
@@ -184,7 +191,7 @@ static void start_on(Playing &work, Sprite &sprite) {
 	if (is_empty(known)) {
 		return TW_GIVE_UP(work, _warn_sprite, NO_ANIMATION, &sprite, name);
 	}
-	const bool ends = frames->get_animation_loop_mode(known) == SpriteFrames::LOOP_NONE;
+	const bool ends = plays_once(**frames, known);
 	const bool waits = ends && work->wait_for_the_end;
 	if (ends && !waits && !is_empty(work->finished_event)) {
 		listen(work, &sprite, TW_NAME("animation_finished"), "Play Sprite Animation: when it ends", hear_end);

@@ -1,6 +1,8 @@
 #pragma once
 
-#include "engine/main/session.hpp"
+#ifdef ENGINE_INSIDES
+#	include "engine/main/session.hpp"
+#endif
 
 #include <godot_cpp/variant/variant.hpp>
 
@@ -24,8 +26,10 @@ void fail(const char *p_file, int p_line, const godot::String &p_what);
 // Lets the game go on for so many frames of a sixtieth of a second.
 void play(int p_frames = 1);
 
+#ifdef ENGINE_INSIDES
 // Ends the engine and starts it anew. Whether it let the extension in: the library's own, when none is named.
 bool restart(const godot::Session::Options &p_options = {}, const std::string &p_extension = "");
+#endif
 
 template <typename A, typename B>
 void check_equal(const A &p_is, const B &p_wanted, const char *p_text, const char *p_file, int p_line) {

@@ -3,6 +3,7 @@
 // A case lets the engine go on for some frames and takes up again where it was. So it has a stack of its own, and the
 // two take turns.
 
+#include "fence.hpp"
 #include "reports.hpp"
 #include "scripts.hpp"
 #include "test.hpp"
@@ -14,11 +15,13 @@
 #include <cstdio>
 #include <cstdlib>
 #include <cstring>
+#include <fstream>
 
 #include <dlfcn.h>
 #include <pthread.h>
 #include <sys/mman.h>
 #include <ucontext.h>
+#include <unistd.h>
 
 using namespace godot;
 
@@ -78,6 +81,13 @@ void hand_over(Stack &r_from, Stack &r_to) {
 	arrive(r_from, r_to);
 }
 
+// As the library is loaded, before the engine has begun. A fence is only for those threads that are made later.
+[[gnu::constructor]] void fence_the_engine_in() {
+	if (const char *folder = getenv("TMPDIR")) {
+		test::fence_in(folder);
+	}
+}
+
 SceneTree *tree() {
 	return Object::cast_to<SceneTree>(Engine::get_singleton()->get_main_loop());
 }
@@ -110,8 +120,10 @@ void begin() {
 		has_ended = true;
 		return;
 	}
-	// The engine can't begin without a scene.
-	memdelete(tree()->get_current_scene());
+	// A game can't begin without a scene.
+	if (Node *scene = tree()->get_current_scene()) {
+		memdelete(scene);
+	}
 	case_stack.size = 8 << 20;
 	case_stack.bottom = mmap(nullptr, case_stack.size, PROT_READ | PROT_WRITE, MAP_PRIVATE | MAP_ANONYMOUS, -1, 0);
 	getcontext(&case_stack.context);
@@ -145,9 +157,39 @@ void register_classes(ModuleInitializationLevel p_level) {
 } // namespace
 
 void test::play(int p_frames) {
+	// What the engine calls meanwhile is no place to wait for the engine.
+	CRASH_COND(!case_stack.holds(__builtin_frame_address(0)));
 	for (int i = 0; i < p_frames; i++) {
 		hand_over(case_stack, engine_stack);
 	}
+}
+
+void test::play(int p_frames, double p_delta) {
+	Engine *engine = Engine::get_singleton();
+	const double time_scale = engine->get_time_scale();
+	engine->set_time_scale(p_delta * 60.0);
+	play(p_frames);
+	engine->set_time_scale(time_scale);
+}
+
+void test::begin_anew(const std::vector<std::string> &p_words) {
+	if (failures) {
+		_exit(1);
+	}
+	std::ifstream file("/proc/self/cmdline");
+	std::vector<std::string> words;
+	for (std::string word; std::getline(file, word, '\0');) {
+		words.push_back(word);
+	}
+	words.insert(words.end(), p_words.begin(), p_words.end());
+	std::vector<char *> arguments;
+	for (std::string &word : words) {
+		arguments.push_back(word.data());
+	}
+	arguments.push_back(nullptr);
+	fflush(nullptr);
+	execv("/proc/self/exe", arguments.data());
+	CRASH_NOW_MSG("The engine can't be started anew.");
 }
 
 // The library asks how much of the stack is left. This is heard in place of the system's, as the library of the tests is

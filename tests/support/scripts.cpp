@@ -5,8 +5,8 @@
 static bool is_engine_there = false;
 static test::Script *first_outside = nullptr;
 
-test::Script::Script(const char *p_path, const char *p_text, Hooks p_hooks, const char *p_file) :
-		path(p_path), text(p_text), hooks(std::move(p_hooks)), file(p_file) {
+test::Script::Script(std::string p_path, std::string p_text, Hooks p_hooks, const char *p_file) :
+		path(std::move(p_path)), text(std::move(p_text)), hooks(std::move(p_hooks)), file(p_file) {
 	if (is_engine_there) {
 		make();
 	} else {
@@ -20,14 +20,14 @@ test::Script::~Script() {
 }
 
 void test::Script::make() {
-	godot::String source = godot::String::utf8(text).dedent();
+	godot::String source = godot::String::utf8(text.c_str()).dedent();
 	for (const auto &[name, body] : hooks) {
 		source += godot::vformat("\nstatic var %s: Callable\n", name);
 	}
 	godot::Ref<godot::GDScript> made;
 	made.instantiate();
 	made->set_source_code(source);
-	made->take_over_path(path);
+	made->take_over_path(path.c_str());
 	made->reload();
 	for (const auto &[name, body] : hooks) {
 		made->set(name, callable(body));

@@ -4,6 +4,7 @@
 
 #include <godot_cpp/classes/gd_script.hpp>
 
+#include <string>
 #include <utility>
 #include <vector>
 
@@ -22,7 +23,7 @@ class Script {
 public:
 	using Hooks = std::vector<std::pair<const char *, Function::Body>>;
 
-	Script(const char *p_path, const char *p_text, Hooks p_hooks = {}, const char *p_file = __builtin_FILE());
+	Script(std::string p_path, std::string p_text, Hooks p_hooks = {}, const char *p_file = __builtin_FILE());
 	Script(const Script &) = delete;
 	void operator=(const Script &) = delete;
 	~Script();
@@ -32,8 +33,8 @@ public:
 	static void forget_all();
 
 private:
-	const char *path;
-	const char *text;
+	std::string path;
+	std::string text;
 	Hooks hooks;
 	const char *file;
 	Script *next = nullptr;

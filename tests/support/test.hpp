@@ -7,6 +7,7 @@
 #include <godot_cpp/variant/variant.hpp>
 
 #include <string>
+#include <vector>
 
 // A test is a function with a sentence for a name. Each runs in a process of its own, in an engine that
 // has just been started with the extension loaded.
@@ -25,6 +26,14 @@ void fail(const char *p_file, int p_line, const godot::String &p_what);
 
 // Lets the game go on for so many frames of a sixtieth of a second.
 void play(int p_frames = 1);
+#ifndef ENGINE_INSIDES
+// The same in frames of another length, in the game's own time: physics frames, too, are as long.
+void play(int p_frames, double p_delta);
+
+// Ends this engine, and begins the case from its first line in one that is started with these words as well. What was
+// set in the environment stays, so that the case knows.
+[[noreturn]] void begin_anew(const std::vector<std::string> &p_words = {});
+#endif
 
 #ifdef ENGINE_INSIDES
 // Ends the engine and starts it anew. Whether it let the extension in: the library's own, when none is named.

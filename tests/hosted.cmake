@@ -1,7 +1,12 @@
 # The tests that run inside the engine already, by their folders or files. The others are still played on engine/.
 set(hosted_folders
 	design
+	kind/catalogue_test
+	kind/names_for_scripts_test
+	kind/words_and_costs_test
+	kind/work_test
 	machine
+	rooms_test
 	support)
 # Of those in support/, the runner uses some as well.
 set(hosted_helpers support/fence.cpp support/played_scene.cpp)

@@ -192,16 +192,25 @@ void test::begin_anew(const std::vector<std::string> &p_words) {
 	CRASH_NOW_MSG("The engine can't be started anew.");
 }
 
-// The library asks how much of the stack is left. This is heard in place of the system's, as the library of the tests is
-// loaded before all others.
+// These two are heard in place of the system's, as this library is loaded before all others.
+
+template <typename F>
+static F *the_system_s(const char *p_function) {
+	return reinterpret_cast<F *>(dlsym(RTLD_NEXT, p_function));
+}
+
+// The library asks how much of the stack is left.
 extern "C" GDE_EXPORT int pthread_getattr_np(pthread_t p_thread, pthread_attr_t *r_attributes) {
-	static const auto ask_the_system =
-			reinterpret_cast<int (*)(pthread_t, pthread_attr_t *)>(dlsym(RTLD_NEXT, "pthread_getattr_np"));
-	const int result = ask_the_system(p_thread, r_attributes);
+	const int result = the_system_s<decltype(pthread_getattr_np)>("pthread_getattr_np")(p_thread, r_attributes);
 	if (result == 0 && case_stack.holds(__builtin_frame_address(0)) && pthread_equal(p_thread, pthread_self())) {
 		return pthread_attr_setstack(r_attributes, case_stack.bottom, case_stack.size);
 	}
 	return result;
+}
+
+// The engine has each extension take the system's functions first: neither the one above nor those of the sanitizers.
+extern "C" GDE_EXPORT void *dlopen(const char *p_file, int p_mode) {
+	return the_system_s<decltype(dlopen)>("dlopen")(p_file, p_mode & ~RTLD_DEEPBIND);
 }
 
 extern "C" GDExtensionBool GDE_EXPORT tarnwick_tests_init(GDExtensionInterfaceGetProcAddress p_get_proc_address,

@@ -30,8 +30,8 @@ Ref<Resource> scripted(const char *p_name, test::Properties p_properties) {
 TEST("Each cause is told once for each machine") {
 	test::Reports reports;
 	const Ref<Resource> warnings = script("tarnwick_warnings");
-	Node *first = test::node("Node", "First");
-	Node *second = test::node("Node", "Second");
+	Node *first = test::node("TWMachine", "First");
+	Node *second = test::node("TWMachine", "Second");
 	for (int round = 0; round < 2; round++) {
 		warnings->call("say", "said");
 		warnings->call("once", first, 0, "slot");

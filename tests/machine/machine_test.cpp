@@ -291,15 +291,11 @@ TEST("Actions that wait start one after another, each in its own kind of frame")
 			machine->call("finish", index);
 		}
 	};
-	SceneTree *tree = test::tree();
-	tree->_process(0.1);
-	CHECK_EQ(take_told(), "one +two +three free");
-	tree->_process(0.1);
-	CHECK_EQ(take_told(), "free");
-	tree->_physics_process(0.1);
-	CHECK_EQ(take_told(), "+fast");
-	tree->_physics_process(0.1);
-	CHECK_EQ(take_told(), "fast");
+	// A physics frame comes before each of the others.
+	for (const char *wanted : { "one +two +three free", "+fast free", "fast free" }) {
+		play_frames(1);
+		CHECK_EQ(take_told(), wanted);
+	}
 	CHECK(machine->is_processing() && machine->is_physics_processing());
 	when_updated = nullptr;
 }
@@ -311,9 +307,7 @@ TEST("Time is gathered until an update is due, and a sleeping machine's clock ru
 	take_told();
 	PackedFloat64Array deltas;
 	when_updated = [&](const String &, Object *, int64_t) { deltas.push_back(last_delta); };
-	for (int i = 0; i < 6; i++) {
-		test::tree()->_process(0.1);
-	}
+	play_frames(6);
 	REQUIRE(deltas.size() == 2);
 	CHECK(Math::is_equal_approx(deltas[0], 0.3) && Math::is_equal_approx(deltas[1], 0.2));
 	when_updated = nullptr;
@@ -356,12 +350,11 @@ TEST("A machine that ticks in physics frames does all its work and counts its ti
 	Node *machine = play(test::design(Array::make(room("A"))));
 	machine->set("physics_tick", true);
 	machine->call("finish_after", 0, 0.15);
-	test::tree()->_process(1.0);
-	test::tree()->_physics_process(0.1);
+	play_frames(1);
 	CHECK_EQ(take_told(), "+A A");
 	CHECK_EQ(machine->call("state_time"), Variant(0.1));
 	CHECK(!bool(machine->call("is_finished", 0)));
-	test::tree()->_physics_process(0.1);
+	play_frames(1);
 	CHECK(bool(machine->call("is_finished", 0)));
 }
 
@@ -549,7 +542,7 @@ TEST("An action may step its machine in the middle of anything") {
 	machine = play(test::design(Array::make(state)));
 	take_told();
 	when_updated = step_once;
-	test::tree()->_process(0.1);
+	play_frames(1);
 	CHECK_EQ(take_told(), "one two three in two three in");
 }
 
@@ -840,9 +833,9 @@ TEST("The time that machines take is added up, work within work once") {
 		}
 	};
 	const uint64_t began = time->get_ticks_usec();
-	test::tree()->_process(0.1);
+	play_frames(1);
 	machine->set("physics_tick", true);
-	test::tree()->_physics_process(0.1);
+	play_frames(1);
 	const int64_t passed = time->get_ticks_usec() - began;
 	const int64_t all = machine->call("get_measured_usec");
 	const int64_t in_physics = machine->call("get_measured_physics_usec");
@@ -1058,11 +1051,10 @@ TEST("A machine that has warmed up needs no more memory to change states and to 
 	const StringName send_event = "send_event";
 	const StringName go = "go";
 	const StringName turn = "turn";
-	SceneTree *tree = test::tree();
 	const auto work = [&]() {
 		for (int i = 0; i < 51; i++) {
 			machine->call(send_event, go);
-			tree->_process(0.1);
+			play_frames(1);
 			machine->call(send_event, turn);
 		}
 	};

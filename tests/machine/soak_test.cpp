@@ -383,11 +383,18 @@ private:
 		if (!chance(20)) {
 			return;
 		}
-		if (tree_changes > 0 || chance(30)) {
+		if (chance(50)) {
 			return doomed.push_back(p_machine->get_instance_id());
 		}
+		// At once it would be the engine that crashes, which goes on with a node that it works on.
 		Node *ended = chance(50) ? p_machine : p_machine->get_parent();
-		change_tree([&]() { memdelete(ended ? ended : p_machine); });
+		const uint64_t id = (ended ? ended : p_machine)->get_instance_id();
+		test::callable([this, id](const Array &) {
+			if (Node *still_there = node(id)) {
+				change_tree([&]() { memdelete(still_there); });
+			}
+			return Variant();
+		}).call_deferred();
 	}
 
 	// What must be true between two frames.

@@ -4,6 +4,7 @@
 #include "test.hpp"
 
 #include <godot_cpp/classes/engine_debugger.hpp>
+#include <godot_cpp/classes/os.hpp>
 #include <godot_cpp/variant/utility_functions.hpp>
 
 #include <cstdlib>
@@ -74,11 +75,17 @@ const std::vector<test::Editor::Message> &test::Editor::heard() {
 	return messages;
 }
 
+void test::Editor::forget() {
+	hear_until("test:now");
+	messages.clear();
+}
+
 void test::Editor::tell(const String &p_name, const Array &p_data) {
 	bool is_heard = false;
 	EngineDebugger *debugger = EngineDebugger::get_singleton();
 	debugger->register_message_capture("test", callable([&](const Array &) { return Variant(is_heard = true); }));
-	for (const Array &message : { Array::make(p_name, p_data), Array::make("test:heard", Array()) }) {
+	const Variant thread = OS::get_singleton()->get_main_thread_id();
+	for (const Array &message : { Array::make(p_name, thread, p_data), Array::make("test:heard", thread, Array()) }) {
 		const PackedByteArray packet = UtilityFunctions::var_to_bytes(message);
 		const uint32_t size = uint32_t(packet.size());
 		CRASH_COND(write(connection, &size, sizeof(size)) != sizeof(size));

@@ -26,7 +26,7 @@ public:
 
 	// What came since it last forgot.
 	const std::vector<Message> &heard();
-	void forget() { messages.clear(); }
+	void forget();
 
 private:
 	int connection;

@@ -96,7 +96,7 @@ void run_case() {
 	arrive(case_stack, engine_stack);
 	test::Script::make_all_of(running->file);
 	running->body();
-	test::Script::forget_all();
+	test::Script::let_go_of_all();
 	has_ended = true;
 	hand_over(case_stack, engine_stack);
 }

@@ -16,7 +16,14 @@ test::Script::Script(std::string p_path, std::string p_text, Hooks p_hooks, cons
 }
 
 test::Script::~Script() {
-	forget();
+	if (!script) {
+		return;
+	}
+	// Whatever still runs it finds nobody to call.
+	for (const auto &[name, body] : hooks) {
+		script->set(name, callable([](const godot::Array &) { return godot::Variant(); }));
+	}
+	let_go();
 }
 
 void test::Script::make() {
@@ -36,14 +43,8 @@ void test::Script::make() {
 	script->reference();
 }
 
-void test::Script::forget() {
-	if (!script) {
-		return;
-	}
-	for (const auto &[name, body] : hooks) {
-		script->set(name, godot::Callable());
-	}
-	if (script->unreference()) {
+void test::Script::let_go() {
+	if (script && script->unreference()) {
 		memdelete(script);
 	}
 	script = nullptr;
@@ -58,8 +59,8 @@ void test::Script::make_all_of(const char *p_file) {
 	}
 }
 
-void test::Script::forget_all() {
+void test::Script::let_go_of_all() {
 	for (Script *script = first_outside; script; script = script->next) {
-		script->forget();
+		script->let_go();
 	}
 }

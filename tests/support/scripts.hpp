@@ -30,7 +30,7 @@ public:
 
 	// Around a case of that file.
 	static void make_all_of(const char *p_file);
-	static void forget_all();
+	static void let_go_of_all();
 
 private:
 	std::string path;
@@ -42,7 +42,7 @@ private:
 	godot::GDScript *script = nullptr;
 
 	void make();
-	void forget();
+	void let_go();
 };
 
 } // namespace test

@@ -44,7 +44,7 @@ const test::Script travel("res://test/action_travel.gd", R"(
 	@export var done_event := &""
 	@export var events := []
 	@export_storage var old_variable := &"ghost"
-	@export_custom(PROPERTY_HINT_NONE, "", PROPERTY_USAGE_DEFAULT | PROPERTY_USAGE_NIL_IS_VARIANT) var anything = null
+	@export var anything: Variant
 
 	# The caption is whatever the test asks for: "{speed}" is the setting as captions word it.
 	var caption := ""
@@ -487,7 +487,7 @@ TEST("A script that stands for a kind has its own words for what is wrong, and i
 	const test::Script set("res://addons/tarnwick/actions/flow/action_set_variable.gd", R"(
 		extends TWMachineAction
 		@export var variable_name := &""
-		@export_custom(PROPERTY_HINT_NONE, "") var value = null
+		@export var value: Variant
 	)");
 	const char *front = "res://addons/tarnwick/actions/flow/action_set_variable.gd";
 	Node *machine = running(Array::make(scripted(front, { { "variable_name", "it" } }), scripted(front),
@@ -499,6 +499,7 @@ TEST("A script that stands for a kind has its own words for what is wrong, and i
 
 	const test::Script louder("res://test/louder.gd", R"(
 		extends TWSendEventAction
+		@warning_ignore("native_method_override")
 		func _warn_send(_m, _index, _which, _node):
 			tell.call("extended")
 	)",
@@ -801,8 +802,6 @@ TEST("A script is asked first, and a hook that can't be called counts as none") 
 		extends TWMachineAction
 		func _uses_run_mode():
 			return false
-		func _wants_physics(_too_much):
-			return true
 		func _update(_m, _index, _delta):
 			pass
 	)");
@@ -840,7 +839,6 @@ TEST("A script is asked first, and a hook that can't be called counts as none") 
 }
 
 TEST("A condition is asked with its variables read, and a script that extends a kind answers for it") {
-	const test::Script front("res://addons/tarnwick/conditions/condition_chance.gd", "extends TWChanceCondition");
 	const test::Script never("res://test/condition_never.gd", R"(
 		extends "res://addons/tarnwick/conditions/condition_chance.gd"
 		func _check(_m, _index):

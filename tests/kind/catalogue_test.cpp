@@ -68,7 +68,7 @@ String property_line(const StringName &p_class, const Dictionary &p_info) {
 	String line = vformat("%s: %s", name, type_of(p_info));
 
 	const Variant value = classes->class_get_property_default_value(p_class, name);
-	if (value.booleanize() && value != UtilityFunctions::type_convert(Variant(), value.get_type())) {
+	if (value.get_type() != Variant::NIL && value != UtilityFunctions::type_convert(Variant(), value.get_type())) {
 		line += " = " + UtilityFunctions::var_to_str(value);
 	}
 	switch (int64_t(p_info["hint"])) {
@@ -212,30 +212,25 @@ TEST("The core classes have the members that designs, scripts and the editor nam
 	CHECK(wanted.size() > 300);
 }
 
-TEST("Classes are made known as what they are, and kinds in their order") {
-	const PackedStringArray bases = { "TWFastLane", "TWMachineBase", "TWMachineCore", "TWTerrainWork" };
+TEST("Classes are made known as an extension's, and kinds in their order") {
 	ClassDBSingleton *classes = ClassDBSingleton::get_singleton();
 	PackedStringArray kinds;
-	int others = 0;
-	for (const String &name : classes->get_class_list()) {
+	PackedStringArray others;
+	for (const String &name : classes->get_inheriters_from_class("Object")) {
 		if (!name.begins_with("TW")) {
 			continue;
 		}
 		CHECK_EQ(classes->class_get_api_type(name), ClassDBSingleton::API_EXTENSION);
-		const bool is_kind = classes->is_parent_class(name, "TWMachineAction") ||
-				classes->is_parent_class(name, "TWMachineCondition");
-		if (is_kind && name != "TWMachineAction" && name != "TWMachineCondition") {
-			kinds.push_back(name);
-		} else {
-			others++;
-		}
+		const String parent = classes->get_parent_class(name);
+		(parent.ends_with("Action") || parent.ends_with("Condition") ? kinds : others).push_back(name);
 	}
 	PackedStringArray wanted;
 	for (const KnownKind &kind : known_kinds()) {
 		wanted.push_back(kind.name);
 	}
 	expect_listed("tests/kind/kinds.txt", kinds, wanted);
-	CHECK_EQ(others, 14);
+	// The core classes, and three that only the library makes.
+	CHECK_EQ(others.size(), 17);
 }
 
 TEST("Each kind has the settings that designs name, with their help, their side and their values in 2D") {
@@ -275,6 +270,10 @@ TEST("Each kind is found by its front script and by its key") {
 	)",
 			{ { "count", [&](const Array &) { return Variant(++times_read); } } });
 	for (const KnownKind &kind : known_kinds()) {
+		// That would be the end of this test, too.
+		if (kind.key == "quit_game") {
+			continue;
+		}
 		// The library does the work of a script that it knows, so its hooks are not asked.
 		bool was_asked = false;
 		const String text = vformat("extends %s\nfunc %s(_m, _index):\n\treturn asked.call()", kind.name,

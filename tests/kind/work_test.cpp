@@ -32,8 +32,8 @@ TEST("A warning that was told isn't worded again until it is about something els
 	memdelete(machine);
 
 	machine = test::doing("TWGetPropertyAction",
-			{ { "from_variables", test::dictionary({ { StringName("property"), StringName("which") } }) }, { "store_in", "it" },
-					{ "run_mode", 1 } },
+			{ { "from_variables", test::dictionary({ { StringName("property"), StringName("which") } }) },
+					{ "store_in", "it" }, { "run_mode", 1 } },
 			{ { "which", "life" } }, owner);
 	test::play(10);
 	machine->call("set_value", "which", "mana");

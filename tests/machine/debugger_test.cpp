@@ -208,7 +208,6 @@ TEST("The editor pauses a machine, steps it and lets it go on") {
 	CHECK_EQ(editor.heard()[1].name, "tarnwick:state");
 	CHECK_EQ(editor.heard()[2].name, "tarnwick:paused");
 	CHECK_EQ(editor.take("paused")[0], Array::make(String(machine->get_path()), "B"));
-
 }
 
 TEST("Without an editor nothing is sent and nobody listens") {

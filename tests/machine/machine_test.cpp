@@ -525,7 +525,8 @@ TEST("An action may step its machine in the middle of anything") {
 	const Ref<Resource> inner = test::state("Inner");
 	inner->set("actions", Array::make(Variant(), action("in", stays())));
 	const Ref<Resource> state = test::state("A", {}, { { "sub_states", Array::make(inner) } });
-	state->set("actions", Array::make(action("one", stays()), Variant(), action("two", stays()), action("three", stays())));
+	state->set("actions",
+			Array::make(action("one", stays()), Variant(), action("two", stays()), action("three", stays())));
 	const auto step_once = [](const String &name, Object *stepped, int64_t index) {
 		if (name == "one") {
 			when_entered = nullptr;

@@ -494,14 +494,16 @@ const test::Script action("res://soak/action.gd", R"(
 	func _variables_to_watch():
 		return PackedStringArray(["x"])
 )",
-		{ { "entered", [](const Array &told) {
-			   Soak::now->entered(told[0], told[1], told[2]);
-			   return Variant();
-		   } },
-				{ "updated", [](const Array &told) {
-					 Soak::now->updated(told[0], told[1]);
-					 return Variant();
-				 } },
+		{ { "entered",
+				  [](const Array &told) {
+					  Soak::now->entered(told[0], told[1], told[2]);
+					  return Variant();
+				  } },
+				{ "updated",
+						[](const Array &told) {
+							Soak::now->updated(told[0], told[1]);
+							return Variant();
+						} },
 				{ "exited", [](const Array &told) {
 					 Soak::now->exited(told[0], told[1]);
 					 return Variant();

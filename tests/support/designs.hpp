@@ -22,8 +22,7 @@ inline godot::Object *with(godot::Object *p_object, const Properties &p_properti
 	return p_object;
 }
 
-inline godot::Dictionary dictionary(
-		std::initializer_list<std::pair<godot::Variant, godot::Variant>> p_entries) {
+inline godot::Dictionary dictionary(std::initializer_list<std::pair<godot::Variant, godot::Variant>> p_entries) {
 	godot::Dictionary made;
 	for (const auto &[key, value] : p_entries) {
 		made[key] = value;

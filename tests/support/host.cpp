@@ -148,6 +148,14 @@ void take_turn() {
 	}
 }
 
+// What stands on the case's stack would never end.
+void refuse_to_end() {
+	if (running && !has_ended) {
+		fprintf(stderr, "The game has quit before the test was over.\n");
+		_exit(1);
+	}
+}
+
 void register_classes(ModuleInitializationLevel p_level) {
 	if (p_level == MODULE_INITIALIZATION_LEVEL_SCENE) {
 		GDREGISTER_INTERNAL_CLASS(test::Ear);
@@ -218,6 +226,7 @@ extern "C" GDExtensionBool GDE_EXPORT tarnwick_tests_init(GDExtensionInterfaceGe
 	GDExtensionBinding::InitObject init(p_get_proc_address, p_library, r_initialization);
 	init.register_initializer(register_classes);
 	init.register_frame_callback(take_turn);
+	init.register_shutdown_callback(refuse_to_end);
 	init.set_minimum_library_initialization_level(MODULE_INITIALIZATION_LEVEL_SCENE);
 	return init.init();
 }

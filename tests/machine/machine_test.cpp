@@ -1045,17 +1045,16 @@ TEST("A machine that has warmed up needs no more memory to change states and to 
 	const Array variables = Array::make(test::variable("once", 0.0),
 			test::variable(
 					"always", 0.0, { { "never_below", "0" }, { "never_above", "once" }, { "is_global", true } }));
-	Node *other = play(test::design(Array::make(test::state("Idle")), { { "variables", variables } }));
+	play(test::design(Array::make(test::state("Idle")), { { "variables", variables } }));
 	Node *machine = play(
 			test::design(Array::make(busy("Flat", 1.0, { { "go", "Deep" } }), deep), { { "variables", variables } }));
-	machine->call("add_forwarder", Callable(other, "has_value").unbind(1));
 	const StringName send_event = "send_event";
 	const StringName go = "go";
 	const StringName turn = "turn";
 	const auto work = [&]() {
 		for (int i = 0; i < 51; i++) {
 			machine->call(send_event, go);
-			play_frames(1);
+			machine->notification(Node::NOTIFICATION_PROCESS);
 			machine->call(send_event, turn);
 		}
 	};

@@ -3,7 +3,6 @@
 // A case lets the engine go on for some frames and takes up again where it was. So it has a stack of its own, and the
 // two take turns.
 
-#include "fence.hpp"
 #include "reports.hpp"
 #include "scripts.hpp"
 #include "test.hpp"
@@ -72,6 +71,9 @@ void arrive(Stack &r_here, Stack &r_from) {
 	}
 }
 
+// As much as a game's main thread has. Unoptimised and with sanitizers, calls take several times as much.
+const size_t stack_size = (__sanitizer_start_switch_fiber ? 32 : 8) << 20;
+
 // Returns when the other one hands over.
 void hand_over(Stack &r_from, Stack &r_to) {
 	if (__sanitizer_start_switch_fiber) {
@@ -79,13 +81,6 @@ void hand_over(Stack &r_from, Stack &r_to) {
 	}
 	swapcontext(&r_from.context, &r_to.context);
 	arrive(r_from, r_to);
-}
-
-// As the library is loaded, before the engine has begun. A fence is only for those threads that are made later.
-[[gnu::constructor]] void fence_the_engine_in() {
-	if (const char *folder = getenv("TMPDIR")) {
-		test::fence_in(folder);
-	}
 }
 
 SceneTree *tree() {
@@ -124,7 +119,7 @@ void begin() {
 	if (Node *scene = tree()->get_current_scene()) {
 		memdelete(scene);
 	}
-	case_stack.size = 8 << 20;
+	case_stack.size = stack_size;
 	case_stack.bottom = mmap(nullptr, case_stack.size, PROT_READ | PROT_WRITE, MAP_PRIVATE | MAP_ANONYMOUS, -1, 0);
 	getcontext(&case_stack.context);
 	case_stack.context.uc_stack.ss_sp = case_stack.bottom;

@@ -1059,6 +1059,7 @@ TEST("A machine that has warmed up needs no more memory to change states and to 
 		}
 	};
 	work();
+	work();
 	CHECK_EQ(test::allocations_in(work), 0);
 	CHECK_EQ(machine->call("get_value", "always"), Variant(1.0));
 

@@ -65,7 +65,8 @@ static func _add_secret(floor_cells: Dictionary) -> Array:
 		for side: Vector2i in SIDES.values():
 			var place := cell + side
 			if not floor_cells.has(place):
-				var around := SIDES.values().map(func(way): return place + way).filter(floor_cells.has)
+				var around := SIDES.values().map(func(way): return place + way)
+				around = around.filter(func(next_to): return floor_cells.has(next_to))
 				if around.size() > best.size():
 					best = around.map(func(room): return [room, place])
 	floor_cells[best[0][1]] = "secret"

@@ -1,11 +1,11 @@
 #include "played_scene.hpp"
 
-#include <cstdio>
-#include <cstdlib>
+#include "engine_process.hpp"
+
+#include <algorithm>
 #include <sstream>
 
 #include <sys/wait.h>
-#include <unistd.h>
 
 namespace fs = std::filesystem;
 
@@ -121,21 +121,10 @@ std::string compare(const Scene &p_scene, int p_status, const std::string &p_out
 
 Job job_of(const Scene &p_scene, const fs::path &p_engine, const fs::path &p_project) {
 	Job job;
-	job.child = [=]() -> int {
-		std::vector<std::string> arguments = { p_engine, "--headless", "--no-header", "--path", p_project,
-			"res://" + p_scene.name };
+	job.child = [=]() {
+		std::vector<std::string> arguments = { "res://" + p_scene.name };
 		arguments.insert(arguments.end(), p_scene.arguments.begin(), p_scene.arguments.end());
-		std::vector<char *> argv;
-		for (std::string &argument : arguments) {
-			argv.push_back(argument.data());
-		}
-		argv.push_back(nullptr);
-		// Freed memory is overwritten, so that its use shows.
-		setenv("MALLOC_PERTURB_", "165", 1);
-		setenv("GLIBC_TUNABLES", "glibc.malloc.tcache_count=0", 1);
-		execv(argv[0], argv.data());
-		perror(argv[0]);
-		return 127;
+		return test::become_engine(p_engine, p_project, arguments);
 	};
 	job.verdict = [=](int status, const fs::path &out, const fs::path &err) {
 		return compare(p_scene, status, test::text_of(out), test::text_of(err));

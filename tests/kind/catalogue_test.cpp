@@ -4,7 +4,7 @@
 #include "compiled_helpers.hpp"
 #include "support/callables.hpp"
 #include "support/designs.hpp"
-#include "support/played_scene.hpp"
+#include "support/jobs.hpp"
 #include "support/reports.hpp"
 #include "support/scripts.hpp"
 #include "support/test.hpp"

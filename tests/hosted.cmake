@@ -9,7 +9,7 @@ set(hosted_folders
 	rooms_test
 	support)
 # Of those in support/, the runner uses some as well.
-set(hosted_helpers support/fence.cpp support/played_scene.cpp)
+set(hosted_helpers support/fence.cpp support/jobs.cpp)
 set(hosted_sources support/editor.cpp support/host.cpp support/scripts.cpp)
 list(TRANSFORM hosted_helpers PREPEND ${CMAKE_CURRENT_LIST_DIR}/)
 list(TRANSFORM hosted_sources PREPEND ${CMAKE_CURRENT_LIST_DIR}/)

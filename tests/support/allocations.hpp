@@ -8,8 +8,8 @@ extern "C" [[gnu::weak]] int __sanitizer_install_malloc_and_free_hooks(
 
 namespace test {
 
-// How often the work asks for memory, the engine's part in it included. What it needs the first time it may keep, so let
-// it warm up before. Work is what is called here: a frame that is played costs the engine memory, too.
+// How often the work asks for memory, the engine's part in it included. What it needs the first time it may keep, so
+// let it warm up before. Work is what is called here: a frame that is played costs the engine memory, too.
 template <typename F>
 int allocations_in(F p_work) {
 	// The engine's other threads go on meanwhile.

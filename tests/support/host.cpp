@@ -32,6 +32,9 @@ extern "C" {
 
 static test::Case *first_case = nullptr;
 static int failures = 0;
+// Ours and the sanitizers', as the runner named them.
+static const char *const loaded_first = "LD_PRELOAD";
+static std::string libraries;
 
 test::Case::Case(const char *p_name, const char *p_file, void (*p_body)()) :
 		name(p_name), file(p_file), body(p_body), next(first_case) {
@@ -191,6 +194,7 @@ void test::begin_anew(const std::vector<std::string> &p_words) {
 	}
 	arguments.push_back(nullptr);
 	fflush(nullptr);
+	setenv(loaded_first, libraries.c_str(), 1);
 	execv("/proc/self/exe", arguments.data());
 	CRASH_NOW_MSG("The engine can't be started anew.");
 }
@@ -218,6 +222,11 @@ extern "C" GDE_EXPORT void *dlopen(const char *p_file, int p_mode) {
 
 extern "C" GDExtensionBool GDE_EXPORT tarnwick_tests_init(GDExtensionInterfaceGetProcAddress p_get_proc_address,
 		GDExtensionClassLibraryPtr p_library, GDExtensionInitialization *r_initialization) {
+	// They are nothing for the programs that the engine starts.
+	if (const char *named = getenv(loaded_first)) {
+		libraries = named;
+		unsetenv(loaded_first);
+	}
 	GDExtensionBinding::InitObject init(p_get_proc_address, p_library, r_initialization);
 	init.register_initializer(register_classes);
 	init.register_frame_callback(take_turn);

@@ -15,7 +15,8 @@ int test::become_engine(const std::filesystem::path &p_engine, const std::filesy
 	argv.push_back(nullptr);
 	// Freed memory is overwritten, so that its use shows.
 	setenv("MALLOC_PERTURB_", "165", 1);
-	setenv("GLIBC_TUNABLES", "glibc.malloc.tcache_count=0", 1);
+	// In huge pages the engine starts in little more than half the time.
+	setenv("GLIBC_TUNABLES", "glibc.malloc.tcache_count=0:glibc.malloc.hugetlb=1", 1);
 	execv(argv[0], argv.data());
 	perror(argv[0]);
 	return 127;

@@ -43,8 +43,10 @@ static void report(const StringName &p_name) {
 }
 
 void GlobalValue::write(const StringName &p_name, const Variant &p_value, Interpreter *p_writer, Watchers p_watchers) {
-	for (const KeyValue<uint64_t, Interpreter *> &follower : followers) {
-		follower.value->take_up_dependents(p_name);
+	LocalVector<Variant> had;
+	for (const KeyValue<uint64_t, Follower> &follower : followers) {
+		follower.value.interpreter->take_up_dependents(p_name);
+		had.push_back(follower.value.interpreter->machine->get_value(p_name));
 	}
 	Variant &held = SceneRegistry::get().global_values[p_name];
 	held = as_variable_takes(held.get_type(), p_value);
@@ -54,34 +56,36 @@ void GlobalValue::write(const StringName &p_name, const Variant &p_value, Interp
 	if (DebuggerLink::is_active() && !std::exchange(is_to_be_reported, true)) {
 		callable_mp_static(&report).call_deferred(p_name);
 	}
-	const bool was_everybodys = std::exchange(is_everybodys, true);
-	if (!followers.is_empty() && !(was_everybodys && is_just(before, value))) {
+	uint32_t i = 0;
+	for (KeyValue<uint64_t, Follower> &follower : followers) {
+		follower.value.has_news |= !follower.value.interpreter->holds(p_name, had[i++]);
+	}
+	if (!followers.is_empty()) {
 		tell(p_name, p_writer, p_watchers);
 	}
 }
 
+// Who is told may answer with a newer value. Then all are told of that, and nobody twice.
 void GlobalValue::tell(const StringName &p_name, Interpreter *p_writer, Watchers p_watchers) {
-	const uint32_t told = ++news;
-	LocalVector<uint64_t> others;
-	for (const KeyValue<uint64_t, Interpreter *> &follower : followers) {
-		if (follower.value != p_writer) {
-			others.push_back(follower.key);
+	LocalVector<uint64_t> ids;
+	if (p_writer) {
+		ids.push_back(p_writer->machine->id());
+	}
+	for (const KeyValue<uint64_t, Follower> &follower : followers) {
+		if (follower.value.has_news) {
+			ids.push_back(follower.key);
 		}
 	}
-	if (p_writer) {
-		p_writer->hear_of(p_name, p_watchers);
-	}
-	// Who is told may answer with a newer value, and then all have been told of that.
-	for (uint32_t i = 0; i < others.size() && news == told; i++) {
-		Interpreter **follower = followers.getptr(others[i]);
-		if (!follower) {
+	for (const uint64_t id : ids) {
+		Follower *follower = followers.getptr(id);
+		if (!follower || !std::exchange(follower->has_news, false)) {
 			continue;
 		}
-		AtWork work(**follower);
+		AtWork work(*follower->interpreter);
 		if (work->follows(p_name)) {
-			work->hear_of(p_name);
+			work->hear_of(p_name, follower->interpreter == p_writer ? p_watchers : TELL_WATCHERS);
 		} else {
-			followers.erase(others[i]);
+			followers.erase(id);
 		}
 	}
 }

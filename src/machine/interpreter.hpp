@@ -205,6 +205,8 @@ struct Interpreter {
 	Dictionary values_before_begin;
 	// What scripts have written by then.
 	NameMap<Variant> written_before_begin;
+	// A copy of what scripts were given by then. They may have put something in a list.
+	std::unique_ptr<Dictionary> given_before_begin;
 	uint32_t limit_depth = 0;
 	LocalVector<StringName> held_writes;
 	uint32_t tell_depth = 0;
@@ -374,6 +376,7 @@ struct Interpreter {
 	void stop_sharing();
 	void follow(const StringName &p_name);
 	void follow_watched(const Run &p_run);
+	void follow_node_in(const StringName &p_name);
 	bool follows(const StringName &p_name);
 	// A global variable has been written.
 	void hear_of(const StringName &p_name, Watchers p_watchers = TELL_WATCHERS);

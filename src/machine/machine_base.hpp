@@ -285,8 +285,11 @@ public:
 
 	// Before a machine begins its variables are in this Dictionary, afterwards in a table of its own.
 	void _core_reset_values(const Dictionary &values);
-	// What was written since the machine is about to start, once its values were made anew.
+	// What was written since the machine is about to start, once its values were made anew. A list that has changed
+	// since it was given counts as written.
 	void _core_write_again();
+	void _core_note_given();
+	void _core_note_changed_lists();
 	bool _core_has_value_table() const;
 	Dictionary _core_values_snapshot() const;
 	// As set_value() with a value that is within its limits, only that the watchers of the variable aren't told. Says

@@ -7,6 +7,7 @@
 #include "base/name.hpp"
 #include "machine/game_clock.hpp"
 
+#include <godot_cpp/classes/engine.hpp>
 #include <godot_cpp/classes/window.hpp>
 
 #include <iterator>
@@ -46,6 +47,7 @@ namespace {
 struct Touch {
 	Vector2 start;
 	double since = -1;
+	Moment came = {};
 	Variant claimed_by = {};
 	bool has_led_on = false;
 	bool is_used_up = false;
@@ -70,9 +72,19 @@ static Touch &touch_of(const Dictionary &finger) {
 		}
 	}
 	Touch &touch = newest[count++ % std::size(newest)];
-	touch = { start, since };
+	touch = { start, since, Moment::now() };
 	return touch;
 }
+
+// Whoever asks may have stood still when it came.
+static const EachFrame note_touches([] {
+	SceneTree *tree = Object::cast_to<SceneTree>(Engine::get_singleton()->get_main_loop());
+	if (are_tracked && tree) {
+		for (const Variant &finger : fingers_down(tree).values()) {
+			touch_of(finger);
+		}
+	}
+});
 
 bool godot::is_claimed(const Dictionary &finger, const Variant &except_by) {
 	const Variant by = finger.get(TW_NAME("claimed_by"), touch_of(finger).claimed_by);
@@ -88,8 +100,9 @@ bool godot::has_led_on(const Dictionary &finger) {
 	return touch_of(finger).has_led_on;
 }
 
-bool godot::is_used_up(const Dictionary &finger) {
-	return touch_of(finger).is_used_up;
+bool godot::heard_finger(const TWMachineBase *machine, const Dictionary &finger) {
+	const Touch &touch = touch_of(finger);
+	return !touch.is_used_up && !stood_still_at(machine, touch.came);
 }
 
 static void mark_each(const Array &fingers, bool Touch::*mark) {

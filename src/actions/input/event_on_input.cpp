@@ -155,7 +155,8 @@ static void go_on(Work<TWEventOnInputAction> &work, double delta) {
 	own.seconds += delta;
 	// Whoever stood still when it was pressed, or had an interval to wait for, hears of it now.
 	const int64_t press = is_held ? last_press(work->input_action).frame : own.press;
-	if (is_pressed || std::exchange(own.press, press) != press) {
+	const bool is_another = std::exchange(own.press, press) != press;
+	if (is_pressed || is_another) {
 		own.has_sent_hold = false;
 		own.held_for = 0;
 	} else if (is_held) {

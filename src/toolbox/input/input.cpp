@@ -145,23 +145,47 @@ bool godot::input_just_released(const StringName &input) {
 							: Input::get_singleton()->is_action_just_released(action);
 }
 
-// When each input was last pressed. Whoever asks may have stood still then, so every frame looks.
-static Lasting<NameMap<Moment>> presses;
+namespace {
 
-// Of one that is down as this begins nobody knows more than that it was pressed by now.
-static void note_press(const StringName &input, Moment &r_last) {
-	if (!r_last.is_now() && (is_pressed_now(input) || (r_last.frame < 0 && input_held(input)))) {
-		r_last = Moment::now();
+struct Press {
+	Moment came;
+	bool has_led_on = false;
+};
+
+} // namespace
+
+// The last one of each input. Whoever asks may have stood still when it came, so every frame looks.
+static Lasting<NameMap<Press>> presses;
+
+// Of an input that is down as this begins nobody knows more than that it was pressed by now.
+static void note_press(const StringName &input, Press &r_last) {
+	const Moment &came = r_last.came;
+	if (!is_empty(input) && !came.is_now() && (is_pressed_now(input) || (came.frame < 0 && input_held(input)))) {
+		r_last = { Moment::now() };
 	}
 }
 
-Moment godot::last_press(const StringName &input) {
-	if (is_empty(input)) {
-		return Moment();
-	}
-	Moment &last = presses.get()[input];
+static Press &last_press_of(const StringName &input) {
+	Press &last = presses.get()[input];
 	note_press(input, last);
 	return last;
+}
+
+Moment godot::last_press(const StringName &input) {
+	return last_press_of(input).came;
+}
+
+void godot::note_hold(SceneTree *tree, const StringName &input) {
+	last_press_of(input).has_led_on = true;
+	note_fingers_led_on(tree);
+}
+
+void godot::forget_hold(const StringName &input) {
+	last_press_of(input).has_led_on = false;
+}
+
+bool godot::has_hold_led_here(const StringName &input) {
+	return last_press_of(input).has_led_on;
 }
 
 // Those that designs name, which are loaded on any thread. The next frame takes them up.
@@ -182,7 +206,7 @@ static const EachFrame note_presses([] {
 	for (const StringName &input : newly_named) {
 		last_press(input);
 	}
-	for (KeyValue<StringName, Moment> &press : presses.get()) {
+	for (KeyValue<StringName, Press> &press : presses.get()) {
 		note_press(press.key, press.value);
 	}
 });

@@ -38,6 +38,11 @@ void note_presses_of(const StringName &input);
 // Whether the machine could hear that press.
 bool heard_last_press(const TWMachineBase *machine, const StringName &input);
 
+// One press is one step, however long it lasts: an input that is held belongs to what it began. See `holds`.
+void note_hold(SceneTree *tree, const StringName &input);
+void forget_hold(const StringName &input);
+bool has_hold_led_here(const StringName &input);
+
 // For whoever waits until an input is let go. Once he has seen it down he hears that it no longer is, though that may
 // have happened in a pause, or within the frame of the press.
 class Release {

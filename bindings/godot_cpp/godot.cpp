@@ -60,6 +60,7 @@ GDExtensionBool GDExtensionBinding::InitObject::init() const {
 		}
 		if (level == first_level) {
 			ClassDB::unregister_all();
+			let_go_of_singletons();
 		}
 	};
 	engine.register_main_loop_callbacks(this_library, &main_loop);

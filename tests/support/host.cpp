@@ -9,6 +9,7 @@
 
 #include <godot_cpp/classes/engine.hpp>
 #include <godot_cpp/classes/scene_tree.hpp>
+#include <godot_cpp/classes/window.hpp>
 #include <godot_cpp/godot.hpp>
 
 #include <cstdio>
@@ -122,6 +123,8 @@ void begin() {
 	if (Node *scene = tree()->get_current_scene()) {
 		memdelete(scene);
 	}
+	// Without a screen it would be tiny.
+	tree()->get_root()->set_size(Vector2i(1152, 648));
 	case_stack.size = stack_size;
 	case_stack.bottom = mmap(nullptr, case_stack.size, PROT_READ | PROT_WRITE, MAP_PRIVATE | MAP_ANONYMOUS, -1, 0);
 	getcontext(&case_stack.context);

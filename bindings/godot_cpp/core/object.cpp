@@ -2,9 +2,9 @@
 #include <godot_cpp/classes/ref_counted.hpp>
 #include <godot_cpp/core/class_db.hpp>
 #include <godot_cpp/godot.hpp>
-#include <godot_cpp/templates/hash_map.hpp>
 
 #include <mutex>
+#include <vector>
 
 namespace godot {
 
@@ -62,8 +62,21 @@ EngineObject *wrapper_of(GDExtensionObjectPtr p_object) {
 			? static_cast<EngineObject *>(engine.object_get_instance_binding(p_object, library(), &for_engine_classes))
 			: nullptr;
 }
+
+static std::mutex singletons_lock;
+static std::vector<GDExtensionObjectPtr> singletons;
+
 EngineObject *singleton_called(const char *p_name) {
-	return wrapper_of(engine.global_get_singleton(StringName(p_name)._native_ptr()));
+	const GDExtensionObjectPtr singleton = engine.global_get_singleton(StringName(p_name)._native_ptr());
+	const std::lock_guard<std::mutex> guard(singletons_lock);
+	singletons.push_back(singleton);
+	return wrapper_of(singleton);
+}
+void let_go_of_singletons() {
+	for (const GDExtensionObjectPtr singleton : singletons) {
+		engine.object_free_instance_binding(singleton, library());
+	}
+	singletons.clear();
 }
 
 void tell_made(EngineObject *p_object) {

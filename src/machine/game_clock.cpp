@@ -135,6 +135,7 @@ void GameClock::advance(bool p_physics) {
 	}
 	if (!p_physics) {
 		DebuggerLink::refresh();
+		EachFrame::each([](const EachFrame &one) { one.look(); });
 	}
 }
 

@@ -1,5 +1,7 @@
 #pragma once
 
+#include "base/enrolled.hpp"
+
 #include <godot_cpp/classes/node.hpp>
 
 namespace godot {
@@ -44,14 +46,15 @@ struct Moment {
 	bool is_now() const;
 };
 
-// The last time that a machine stood still: paused with the game or by itself, or switched off.
-struct Standstill {
-	Moment since;
-	Moment until;
+// Whether a machine stood still when this came: paused with the game or by itself, or switched off.
+bool stood_still_at(const TWMachineBase *machine, const Moment &moment);
 
-	bool covers(const Moment &moment) const { return moment.frame > since.frame && moment.frame <= until.frame; }
+// Looks in every process frame, also in a pause, from the first machine on.
+struct EachFrame : Enrolled<EachFrame> {
+	explicit EachFrame(void (*p_look)()) : look(p_look) {}
+
+	void (*const look)();
 };
-const Standstill &last_standstill(const TWMachineBase *machine);
 
 // Counts seconds of a clock from now on.
 class Stopwatch {

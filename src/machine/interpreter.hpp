@@ -226,7 +226,8 @@ struct Interpreter {
 		int32_t slot;
 	};
 	LocalVector<EndedSlot> ended_meanwhile;
-	Standstill last_standstill;
+	// The frames in which the machine came to stand still and went on again, by turns.
+	LocalVector<int64_t> turns;
 
 	struct Press {
 		uint64_t frame;
@@ -248,7 +249,7 @@ struct Interpreter {
 	void catch_up();
 	void note_stop(bool p_is_stopped);
 	void end_stop();
-	void note_standstill(bool p_begins) { (p_begins ? last_standstill.since : last_standstill.until) = Moment::now(); }
+	void note_standstill();
 	void step_once();
 	void settle();
 	// Those that were made after the run with this serial.

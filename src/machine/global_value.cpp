@@ -60,8 +60,22 @@ void GlobalValue::write(const StringName &p_name, const Variant &p_value, Interp
 	}
 }
 
+// One telling lies within another, as whoever is told may write in turn.
+static uint32_t tellings_under_way = 0;
+static uint32_t outermost_telling = 0;
+
 void GlobalValue::tell(const StringName &p_name, Interpreter *p_writer, Watchers p_watchers) {
+	outermost_telling += tellings_under_way == 0;
+	if (given_up_in == outermost_telling) {
+		return;
+	}
+	tellings_under_way++;
 	const uint32_t told = ++news;
+	// Those who can't agree would go on for ever: each knows only how often it was told itself.
+	const auto tell_one = [&](Interpreter &follower, Watchers watchers) {
+		follower.hear_of(p_name, watchers);
+		given_up_in = follower.runaways.has(p_name) ? outermost_telling : given_up_in;
+	};
 	LocalVector<uint64_t> others;
 	for (const KeyValue<uint64_t, Interpreter *> &follower : followers) {
 		if (follower.value != p_writer) {
@@ -69,19 +83,20 @@ void GlobalValue::tell(const StringName &p_name, Interpreter *p_writer, Watchers
 		}
 	}
 	if (p_writer) {
-		p_writer->hear_of(p_name, p_watchers);
+		tell_one(*p_writer, p_watchers);
 	}
 	// Who is told may answer with a newer value, and then all have been told of that.
-	for (uint32_t i = 0; i < others.size() && news == told; i++) {
+	for (uint32_t i = 0; i < others.size() && news == told && given_up_in != outermost_telling; i++) {
 		Interpreter **follower = followers.getptr(others[i]);
 		if (!follower) {
 			continue;
 		}
 		AtWork work(**follower);
 		if (work->follows(p_name)) {
-			work->hear_of(p_name);
+			tell_one(**follower, TELL_WATCHERS);
 		} else {
 			followers.erase(others[i]);
 		}
 	}
+	tellings_under_way--;
 }

@@ -4,12 +4,12 @@
 #include <godot_cpp/core/type_info.hpp>
 
 // The binding layer looks at what a script hands to a method in its debug builds only. In others a forgotten argument
-// is the end of the game. The compiled sources are told to include this first, so that their methods always look.
-#ifndef DEBUG_ENABLED
+// is the end of the game. The compiler is told to include this first, so that our methods always look.
+#pragma push_macro("DEBUG_ENABLED")
+#undef DEBUG_ENABLED
 #define DEBUG_ENABLED
 #include <godot_cpp/core/binder_common.hpp>
-#undef DEBUG_ENABLED
-#endif
+#pragma pop_macro("DEBUG_ENABLED")
 
 namespace godot {
 

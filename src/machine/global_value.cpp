@@ -65,8 +65,14 @@ void GlobalValue::write(const StringName &p_name, const Variant &p_value, Interp
 	}
 }
 
+// One telling lies within another, as whoever is told may write in turn.
+static uint32_t tellings_under_way = 0;
+static uint64_t outermost_telling = 0;
+
 // Who is told may answer with a newer value. Then all are told of that, and nobody twice.
 void GlobalValue::tell(const StringName &p_name, Interpreter *p_writer, Watchers p_watchers) {
+	outermost_telling += tellings_under_way == 0;
+	tellings_under_way++;
 	LocalVector<uint64_t> ids;
 	if (p_writer) {
 		ids.push_back(p_writer->machine->id());
@@ -76,16 +82,19 @@ void GlobalValue::tell(const StringName &p_name, Interpreter *p_writer, Watchers
 			ids.push_back(follower.key);
 		}
 	}
-	for (const uint64_t id : ids) {
-		Follower *follower = followers.getptr(id);
+	for (uint32_t i = 0; i < ids.size() && given_up_in != outermost_telling; i++) {
+		Follower *follower = followers.getptr(ids[i]);
 		if (!follower || !std::exchange(follower->has_news, false)) {
 			continue;
 		}
 		AtWork work(*follower->interpreter);
 		if (work->follows(p_name)) {
 			work->hear_of(p_name, follower->interpreter == p_writer ? p_watchers : TELL_WATCHERS);
+			// Those who can't agree would go on for ever: each knows only how often it was told itself.
+			given_up_in = work->runaways.has(p_name) ? outermost_telling : given_up_in;
 		} else {
-			followers.erase(id);
+			followers.erase(ids[i]);
 		}
 	}
+	tellings_under_way--;
 }

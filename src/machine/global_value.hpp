@@ -43,6 +43,9 @@ public:
 	bool is_to_be_reported = false;
 
 private:
+	// The outermost telling within which a machine was told too often in a row. Until it ends nobody is told any more.
+	uint64_t given_up_in = 0;
+
 	void tell(const StringName &p_name, running::Interpreter *p_writer, running::Watchers p_watchers);
 };
 

@@ -53,7 +53,8 @@ class TWHeadBobAction : public TWMachineAction {
 	}
 };
 
-static const NativeHelperEntry stride_entry("head_bob_stride_at", helper_of<&stride_for>);
+static const NativeHelperEntry stride_entry("head_bob_stride_at",
+		[](const Array &arguments) { return arguments.size() < 3 ? Variant(0.0) : helper_of<&stride_for>(arguments); });
 
 namespace {
 

@@ -104,8 +104,9 @@ bool godot::step_by(Node *node, const Vector3 &way) {
 	return with_2d_or_3d<Node2D, Node3D>(node, [&](auto &own) { own.global_translate(in_world_of(own, way)); });
 }
 
-bool godot::pushes_others(const Object *node) {
-	return as_class<AnimatableBody2D>(node) || as_class<AnimatableBody3D>(node);
+bool godot::moves_in_physics(const Object *node) {
+	return as_class<AnimatableBody2D>(node) || as_class<AnimatableBody3D>(node) ||
+			(physics_runs_apart() && is_rigid_body(node));
 }
 
 Variant godot::worked_out(const Variant &left, Variant::Operator how, const Variant &right) {

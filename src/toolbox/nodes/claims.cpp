@@ -2,6 +2,7 @@
 
 #include "game_timer.hpp"
 #include "marks.hpp"
+#include "own_hand.hpp"
 #include "properties.hpp"
 
 #include "toolbox/motion/placing.hpp"
@@ -82,39 +83,6 @@ static Variant with_part(Variant whole, const NodePath &path, const Variant &val
 	return whole;
 }
 
-// In a colour or a vector.
-static int32_t numbers_in(const Variant &value) {
-	const Variant::Type type = value.get_type();
-	return type == Variant::VECTOR2 ? 2 : type == Variant::VECTOR3 ? 3 : type == Variant::COLOR ? 4 : 0;
-}
-
-static Variant number_in(const Variant &value, int32_t at) {
-	bool is_valid = false;
-	bool is_outside = false;
-	return value.get_indexed(at, is_valid, is_outside);
-}
-
-// The engine keeps most fractions with half as many digits, and makes a direction 1 long.
-static bool is_about(const Variant &one, const Variant &other) {
-	if (one.get_type() == Variant::FLOAT && other.get_type() == Variant::FLOAT) {
-		return Math::is_equal_approx(float(one), float(other));
-	}
-	if (one == other) {
-		return true;
-	}
-	const int32_t numbers = one.get_type() == other.get_type() ? numbers_in(one) : 0;
-	int32_t same = 0;
-	while (same < numbers && is_about(number_in(one, same), number_in(other, same))) {
-		same++;
-	}
-	return numbers > 0 && same == numbers;
-}
-
-// What is moved along when somebody takes something from one value to another.
-static Variant moved_along(const Variant &value, const Variant &from, const Variant &to) {
-	return value == from ? to : worked_out(value, Variant::OP_ADD, worked_out(to, Variant::OP_SUBTRACT, from));
-}
-
 namespace {
 
 // How a name leads to a property or inside it.
@@ -176,13 +144,14 @@ struct Claimed {
 	// By now or before. A nudge has to leave no trace, and even the slowest mover has to get on.
 	bool is_nudged = false;
 	int32_t nudges_off = 0;
+	OwnHand own_hand;
 
 	Claimed(Object *p_object, const StringName &p_property) :
 			object(p_object), property(p_property), underneath(read(p_object, p_property)), shown(underneath) {}
 
 	void add(const Claimant &p_claimant);
 	bool is_shown(const Variant &p_value) const { return is_nudged ? p_value == shown : is_about(p_value, shown); }
-	void note_own_hand(const Object *p_object);
+	void note_own_hand();
 	Variant to_show() const;
 	// A steady claim takes the change over, and shows it at once.
 	template <typename F>
@@ -199,7 +168,7 @@ struct Claimed {
 
 private:
 	bool has(Claim::How p_how) const;
-	Variant changed_by_hand(Variant p_value, const Variant &p_now) const;
+	Variant changed_by_hand(const Variant &p_value, const Variant &p_now) const;
 	Variant shown_by(const Claimant &p_claimant, const Variant &p_below) const;
 };
 
@@ -236,34 +205,12 @@ bool Claimed::has(Claim::How p_how) const {
 	return std::any_of(claimants.begin(), claimants.end(), [=](const Claimant &one) { return one.how == p_how; });
 }
 
-// Of a colour or a vector that somebody has written he may have changed a part only, as a fade does.
-Variant Claimed::changed_by_hand(Variant p_value, const Variant &p_now) const {
-	if (is_nudged && !has(Claim::SWAY)) {
-		return moved_along(p_value, shown, p_now);
-	}
+Variant Claimed::changed_by_hand(const Variant &p_value, const Variant &p_now) const {
 	if (p_now.get_type() == Variant::INT && claimants[0].path.get_subname_count() > 1) {
 		const int64_t bits = int64_t(p_now) ^ int64_t(shown);
 		return (int64_t(p_value) & ~bits) | (int64_t(p_now) & bits);
 	}
-	const int32_t numbers = p_value.get_type() == p_now.get_type() ? numbers_in(p_now) : 0;
-	for (int32_t i = 0; i < numbers; i++) {
-		const Variant number = number_in(p_now, i);
-		bool is_valid = false;
-		bool is_outside = false;
-		const Variant before = number_in(shown, i);
-		if (is_nudged ? number != before : !is_about(number, before)) {
-			p_value.set_indexed(i, number, is_valid, is_outside);
-		}
-	}
-	return numbers > 0 ? p_value : p_now;
-}
-
-void Claimed::note_own_hand(const Object *p_object) {
-	const Variant now = read(p_object, property);
-	if (!is_shown(now)) {
-		change([&](const Variant &value) { return changed_by_hand(value, now); });
-		shown = now;
-	}
+	return with_change(p_value, shown, p_now);
 }
 
 Variant Claimed::shown_by(const Claimant &p_claimant, const Variant &p_below) const {
@@ -322,6 +269,21 @@ static void tell_copies(Object *object) {
 	object->set_meta(note_for_copies(), note.is_empty() ? Variant() : Variant(note));
 }
 
+void Claimed::note_own_hand() {
+	const Variant now = read(object, property);
+	if (is_shown(now)) {
+		return;
+	}
+	if (is_nudged) {
+		const Variant meant = own_hand.underneath(underneath, shown, now, has(Claim::SWAY));
+		change([&](const Variant &) { return meant; });
+	} else {
+		change([&](const Variant &value) { return changed_by_hand(value, now); });
+	}
+	shown = now;
+	tell_copies(object);
+}
+
 // The last thing to do with a record: whoever hears of the change may change the records, too.
 static void write_what_shows(Claimed &one, Object *object) {
 	const Variant value = one.to_show();
@@ -349,7 +311,7 @@ Claim::Claim(Object *p_object, const StringName &p_property, const Variant &p_va
 	const Placing placing(is_nudge(p_how) ? p_object : nullptr);
 	Claimed *one = find_claimed(p_object, way->whole);
 	if (one) {
-		one->note_own_hand(p_object);
+		one->note_own_hand();
 	} else {
 		Claimed made(p_object, way->whole);
 		one = &claimed.of(p_object).emplace_back(std::move(made));
@@ -381,7 +343,7 @@ static void with_claimant(uint64_t id, int64_t serial, F then) {
 
 void Claim::show(const Variant &p_value) const {
 	with_claimant(id, serial, [&](Object *object, Claimed &one, Claimant &claimant) {
-		one.note_own_hand(object);
+		one.note_own_hand();
 		claimant.value = p_value;
 		write_what_shows(one, object);
 	});
@@ -395,7 +357,7 @@ Variant Claim::value() const {
 
 void Claim::end() {
 	with_claimant(id, std::exchange(serial, 0), [](Object *object, Claimed &one, Claimant &claimant) {
-		one.note_own_hand(object);
+		one.note_own_hand();
 		one.claimants.erase(one.claimants.begin() + (&claimant - one.claimants.data()));
 		if (!one.claimants.empty()) {
 			return write_what_shows(one, object);
@@ -446,7 +408,7 @@ void ChangesFor::make(Object *p_object, const StringName &p_property, const Vari
 Variant godot::value_underneath(const Object *p_object, const StringName &p_property) {
 	const auto way = way_to(p_property);
 	if (Claimed *one = find_claimed(p_object, way->whole)) {
-		one->note_own_hand(p_object);
+		one->note_own_hand();
 		return part_of(one->underneath, way->path);
 	}
 	return way->read_on(p_object);
@@ -460,7 +422,7 @@ static void change_claimed(Object *object, const StringName &property, const Var
 	if (!one) {
 		return way->write_on(object, value);
 	}
-	one->note_own_hand(object);
+	one->note_own_hand();
 	change(*one, [&](const Variant &whole) { return with_part(whole, way->path, value); });
 	tell_copies(object);
 	write_what_shows(*one, object);
@@ -494,7 +456,7 @@ static void switch_nudges(uint64_t id, int32_t off) {
 		Object *object = ObjectDB::get_instance(id);
 		if (Claimed *one = object ? find_claimed(object, property) : nullptr) {
 			const Placing placing(object);
-			one->note_own_hand(object);
+			one->note_own_hand();
 			one->nudges_off = MAX(one->nudges_off + off, 0);
 			write_what_shows(*one, object);
 		}

@@ -17,6 +17,7 @@
 #include <godot_cpp/core/math.hpp>
 
 #include <algorithm>
+#include <deque>
 
 using namespace godot;
 
@@ -145,6 +146,8 @@ struct Claimed {
 	bool is_nudged = false;
 	int32_t nudges_off = 0;
 	OwnHand own_hand;
+	// What showed before, the newest first. A platform that is taken out of the physics doesn't hear how far it came.
+	std::deque<Variant> lately;
 
 	Claimed(Object *p_object, const StringName &p_property) :
 			object(p_object), property(p_property), underneath(read(p_object, p_property)), shown(underneath) {}
@@ -274,7 +277,9 @@ void Claimed::note_own_hand() {
 	if (is_shown(now)) {
 		return;
 	}
-	if (is_nudged) {
+	if (std::find(lately.begin(), lately.end(), now) != lately.end()) {
+		// Nobody has written.
+	} else if (is_nudged) {
 		const Variant meant = own_hand.underneath(underneath, shown, now, has(Claim::SWAY));
 		change([&](const Variant &) { return meant; });
 	} else {
@@ -293,6 +298,10 @@ static void write_what_shows(Claimed &one, Object *object) {
 	const uint64_t id = object->get_instance_id();
 	const StringName property = one.property;
 	const bool is_nudged = one.is_nudged;
+	if (is_nudged) {
+		one.lately.push_front(std::exchange(one.shown, value));
+		one.lately.resize(4);
+	}
 	one.shown = value;
 	write(object, property, value);
 	Object *still = is_nudged && UtilityFunctions::is_instance_id_valid(id) ? object : nullptr;

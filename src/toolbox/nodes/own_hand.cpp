@@ -63,7 +63,7 @@ double OwnHand::Way::go_to(const Variant &p_end) {
 Variant OwnHand::underneath(
 		const Variant &p_before, const Variant &p_shown, const Variant &p_written, bool p_has_place) {
 	constexpr double sure = 3.0;
-	constexpr double likely = 0.9;
+	constexpr double likely = 0.7;
 
 	if (p_shown == p_before) {
 		return p_written;

@@ -3,12 +3,10 @@
 #include "game_timer.hpp"
 #include "marks.hpp"
 #include "own_hand.hpp"
-#include "properties.hpp"
 
 #include "toolbox/motion/placing.hpp"
 
 #include "base/beside.hpp"
-#include "base/cache.hpp"
 #include "base/late_call.hpp"
 #include "base/nodes.hpp"
 #include "machine/machine_base.hpp"
@@ -17,110 +15,8 @@
 #include <godot_cpp/core/math.hpp>
 
 #include <algorithm>
-#include <deque>
 
 using namespace godot;
-
-// Qualities.
-
-const ClaimedQuality *ClaimedQuality::named(const StringName &p_name) {
-	const ClaimedQuality *named = nullptr;
-	each([&](const ClaimedQuality &quality) { named = is_same(quality.name.get(), p_name) ? &quality : named; });
-	return named;
-}
-
-static Variant read(const Object *object, const StringName &property) {
-	const ClaimedQuality *quality = ClaimedQuality::named(property);
-	return quality ? quality->read(object) : object->get(property);
-}
-
-static void write(Object *object, const StringName &property, const Variant &value) {
-	if (const ClaimedQuality *quality = ClaimedQuality::named(property)) {
-		quality->write(object, value);
-	} else {
-		object->set(property, value);
-	}
-}
-
-// Values. A path names a property and what lies inside it, if anything: ":modulate:a". Of a whole number that is a bit,
-// counted from 1 as layers are, and of a colour also all but its opacity.
-
-static int64_t bit_named(const StringName &name) {
-	return int64_t(1) << CLAMP(String(name).to_int() - 1, int64_t(0), int64_t(62));
-}
-
-static bool is_all_but_opacity(const Variant &whole, const StringName &name) {
-	return whole.get_type() == Variant::COLOR && is_same(name, TW_NAME("rgb"));
-}
-
-static Variant part_of(Variant value, const NodePath &path) {
-	const int64_t depth = path.get_subname_count();
-	for (int64_t at = 1; at < depth; at++) {
-		const StringName name = path.get_subname(at);
-		bool is_there = false;
-		if (value.get_type() == Variant::INT) {
-			value = (int64_t(value) & bit_named(name)) != 0;
-		} else if (!is_all_but_opacity(value, name)) {
-			value = value.get_named(name, is_there);
-		}
-	}
-	return value;
-}
-
-static Variant with_part(Variant whole, const NodePath &path, const Variant &value, int64_t at = 1) {
-	if (at >= path.get_subname_count()) {
-		return value;
-	}
-	const StringName name = path.get_subname(at);
-	if (whole.get_type() == Variant::INT) {
-		const int64_t bit = bit_named(name);
-		return as_truth(value) ? int64_t(whole) | bit : int64_t(whole) & ~bit;
-	}
-	if (is_all_but_opacity(whole, name)) {
-		return Color(Color(value), Color(whole).a);
-	}
-	bool is_there = false;
-	whole.set_named(name, with_part(whole.get_named(name, is_there), path, value, at + 1), is_there);
-	return whole;
-}
-
-namespace {
-
-// How a name leads to a property or inside it.
-struct Way : PropertyName {
-	// The engine finds it by itself: it leads to no quality, and to no part that only claims know.
-	bool is_plain;
-
-	explicit Way(const StringName &p_property) :
-			PropertyName(*property_named(p_property)), is_plain(!ClaimedQuality::named(whole)) {
-		for (int64_t at = 1; at < path.get_subname_count(); at++) {
-			const StringName part = path.get_subname(at);
-			is_plain &= !is_same(part, TW_NAME("rgb")) && String(part).to_int() == 0;
-		}
-	}
-
-	Variant read_on(const Object *p_object) const {
-		return is_plain ? value_of(p_object) : part_of(read(p_object, whole), path);
-	}
-	void write_on(Object *p_object, const Variant &p_value) const {
-		if (!is_plain) {
-			write(p_object, whole, is_whole ? p_value : with_part(read(p_object, whole), path, p_value));
-		} else if (is_whole) {
-			p_object->set(whole, p_value);
-		} else {
-			p_object->set_indexed(path, p_value);
-		}
-	}
-};
-
-std::shared_ptr<const Way> way_to(const StringName &property) {
-	static Cache<StringName, std::shared_ptr<const Way>> known;
-	return known.get(property, [](const StringName &asked) { return std::make_shared<const Way>(asked); });
-}
-
-} // namespace
-
-// Records.
 
 namespace {
 
@@ -144,13 +40,12 @@ struct Claimed {
 	std::vector<Claimant> claimants;
 	// By now or before. A nudge has to leave no trace, and even the slowest mover has to get on.
 	bool is_nudged = false;
+	bool has_place = false;
 	int32_t nudges_off = 0;
 	OwnHand own_hand;
-	// What showed before, the newest first. A platform that is taken out of the physics doesn't hear how far it came.
-	std::deque<Variant> lately;
 
 	Claimed(Object *p_object, const StringName &p_property) :
-			object(p_object), property(p_property), underneath(read(p_object, p_property)), shown(underneath) {}
+			object(p_object), property(p_property), underneath(read_whole(p_object, p_property)), shown(underneath) {}
 
 	void add(const Claimant &p_claimant);
 	bool is_shown(const Variant &p_value) const { return is_nudged ? p_value == shown : is_about(p_value, shown); }
@@ -170,7 +65,6 @@ struct Claimed {
 	}
 
 private:
-	bool has(Claim::How p_how) const;
 	Variant changed_by_hand(const Variant &p_value, const Variant &p_now) const;
 	Variant shown_by(const Claimant &p_claimant, const Variant &p_below) const;
 };
@@ -202,10 +96,7 @@ void Claimed::add(const Claimant &p_claimant) {
 	const auto end = claimants.end();
 	claimants.insert(p_claimant.how == Claim::FIRM ? end : std::find_if(claimants.begin(), end, is_above), p_claimant);
 	is_nudged |= is_nudge(p_claimant.how);
-}
-
-bool Claimed::has(Claim::How p_how) const {
-	return std::any_of(claimants.begin(), claimants.end(), [=](const Claimant &one) { return one.how == p_how; });
+	has_place |= p_claimant.how == Claim::SWAY;
 }
 
 Variant Claimed::changed_by_hand(const Variant &p_value, const Variant &p_now) const {
@@ -273,14 +164,12 @@ static void tell_copies(Object *object) {
 }
 
 void Claimed::note_own_hand() {
-	const Variant now = read(object, property);
+	const Variant now = read_whole(object, property);
 	if (is_shown(now)) {
 		return;
 	}
-	if (std::find(lately.begin(), lately.end(), now) != lately.end()) {
-		// Nobody has written.
-	} else if (is_nudged) {
-		const Variant meant = own_hand.underneath(underneath, shown, now, has(Claim::SWAY));
+	if (is_nudged) {
+		const Variant meant = own_hand.underneath(underneath, shown, now, has_place);
 		change([&](const Variant &) { return meant; });
 	} else {
 		change([&](const Variant &value) { return changed_by_hand(value, now); });
@@ -299,15 +188,14 @@ static void write_what_shows(Claimed &one, Object *object) {
 	const StringName property = one.property;
 	const bool is_nudged = one.is_nudged;
 	if (is_nudged) {
-		one.lately.push_front(std::exchange(one.shown, value));
-		one.lately.resize(4);
+		one.own_hand.may_give_back(one.shown);
 	}
 	one.shown = value;
-	write(object, property, value);
+	write_whole(object, property, value);
 	Object *still = is_nudged && UtilityFunctions::is_instance_id_valid(id) ? object : nullptr;
 	if (Claimed *same = still ? find_claimed(still, property) : nullptr) {
 		// It may have kept fewer digits.
-		same->shown = read(still, property);
+		same->shown = read_whole(still, property);
 		tell_copies(still);
 	}
 }
@@ -316,7 +204,7 @@ static void write_what_shows(Claimed &one, Object *object) {
 
 Claim::Claim(Object *p_object, const StringName &p_property, const Variant &p_value, How p_how) {
 	ERR_FAIL_NULL(p_object);
-	const auto way = way_to(p_property);
+	const auto way = claimed_name(p_property);
 	const Placing placing(is_nudge(p_how) ? p_object : nullptr);
 	Claimed *one = find_claimed(p_object, way->whole);
 	if (one) {
@@ -415,7 +303,7 @@ void ChangesFor::make(Object *p_object, const StringName &p_property, const Vari
 // For good.
 
 Variant godot::value_underneath(const Object *p_object, const StringName &p_property) {
-	const auto way = way_to(p_property);
+	const auto way = claimed_name(p_property);
 	if (Claimed *one = find_claimed(p_object, way->whole)) {
 		one->note_own_hand();
 		return part_of(one->underneath, way->path);
@@ -426,7 +314,7 @@ Variant godot::value_underneath(const Object *p_object, const StringName &p_prop
 // What nobody claims is just written.
 template <typename F>
 static void change_claimed(Object *object, const StringName &property, const Variant &value, F change) {
-	const auto way = way_to(property);
+	const auto way = claimed_name(property);
 	Claimed *one = find_claimed(object, way->whole);
 	if (!one) {
 		return way->write_on(object, value);
@@ -498,7 +386,8 @@ void godot::settle_copy(Node *p_copy) {
 		const Variant &shown = note[i + 2];
 		const bool is_nudged = shown.get_type() != Variant::NIL;
 		const Placing placing(is_nudged ? p_copy : nullptr);
-		write(p_copy, property, is_nudged ? moved_along(underneath, shown, read(p_copy, property)) : underneath);
+		write_whole(p_copy, property,
+				is_nudged ? moved_along(underneath, shown, read_whole(p_copy, property)) : underneath);
 	}
 }
 

@@ -6,7 +6,7 @@
 
 #include <godot_cpp/core/math.hpp>
 
-#include <utility>
+#include <algorithm>
 
 using namespace godot;
 
@@ -57,7 +57,8 @@ Variant godot::with_change(Variant value, const Variant &from, const Variant &to
 double OwnHand::Way::go_to(const Variant &p_end) {
 	const Variant last = std::exchange(step, worked_out(p_end, Variant::OP_SUBTRACT, end));
 	end = p_end;
-	return std::abs(as_number(worked_out(step, Variant::OP_SUBTRACT, last)));
+	const double bend = as_number(worked_out(step, Variant::OP_SUBTRACT, last));
+	return bend * bend;
 }
 
 Variant OwnHand::underneath(
@@ -68,16 +69,24 @@ Variant OwnHand::underneath(
 	if (p_shown == p_before) {
 		return p_written;
 	}
-	// Somebody who knows has changed it.
+	if (std::find(lately.begin(), lately.end(), p_written) != lately.end()) {
+		return p_before;
+	}
+	// Since then it was changed by somebody who knows of the nudges.
 	if (p_before != known) {
 		of_steps.end = of_places.end = p_before;
 	}
-	const double bend = of_steps.go_to(moved_along(of_steps.end, p_shown, p_written));
-	const double other = of_places.go_to(with_change(of_places.end, p_shown, p_written));
-	const double both = bend * bend + other * other;
-	if (both > 0) {
-		takes_steps = CLAMP(takes_steps + (other * other - bend * bend) / both, -sure, sure);
-	}
+	const double as_steps = of_steps.go_to(moved_along(of_steps.end, p_shown, p_written));
+	const double as_places = of_places.go_to(with_change(of_places.end, p_shown, p_written));
+	const double both = as_steps + as_places;
+	takes_steps = CLAMP(takes_steps + (both > 0 ? (as_places - as_steps) / both : 0.0), -sure, sure);
 	known = takes_steps > (p_has_place ? likely : -likely) ? of_steps.end : of_places.end;
 	return known;
+}
+
+void OwnHand::may_give_back(const Variant &p_last) {
+	constexpr size_t most = 4;
+
+	lately.insert(lately.begin(), p_last);
+	lately.resize(most);
 }

@@ -7,6 +7,7 @@
 #include <godot_cpp/core/math.hpp>
 
 #include <algorithm>
+#include <utility>
 
 using namespace godot;
 

@@ -8,10 +8,12 @@ extern "C" [[gnu::weak]] int __sanitizer_install_malloc_and_free_hooks(
 
 namespace test {
 
-// How often the work asks for memory. What it needs the first time it may keep, so let it warm up before.
+// How often the work asks for memory, the engine's part in it included. What it needs the first time it may keep, so
+// let it warm up before. Work is what is called here: a frame that is played costs the engine memory, too.
 template <typename F>
 int allocations_in(F p_work) {
-	static int count;
+	// The engine's other threads go on meanwhile.
+	static thread_local int count;
 	static const bool is_counting = __sanitizer_install_malloc_and_free_hooks &&
 			__sanitizer_install_malloc_and_free_hooks(
 					[](const volatile void *, size_t) { count++; }, [](const volatile void *) {});

@@ -30,8 +30,8 @@ private:
 	mutable CachedName name;
 };
 
-// What a claim is on: a property, a quality, or what lies inside one, ":modulate:a". Of a whole number that is a bit,
-// counted from 1 as layers are, and of a colour also all but its opacity: "modulate:rgb".
+// What a claim is on: a property, a quality, or what lies inside one, "modulate:a". Of a whole number that is a bit,
+// counted from 1 as layers are, and of a colour also all but its opacity, "modulate:rgb".
 struct ClaimedName : PropertyName {
 	explicit ClaimedName(const StringName &p_name);
 

@@ -38,3 +38,5 @@ foreach(folder ${hosted_folders})
 	file(GLOB file CONFIGURE_DEPENDS ${CMAKE_CURRENT_LIST_DIR}/${folder}.cpp)
 	list(APPEND hosted_sources ${found} ${file})
 endforeach()
+# What starts them, and the scenes.
+set(runner_sources engine_process.cpp fence.cpp hosted_cases.cpp jobs.cpp main.cpp played_scene.cpp)

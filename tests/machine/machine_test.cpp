@@ -1058,9 +1058,7 @@ TEST("A machine that has warmed up needs no more memory to change states and to 
 			machine->call(send_event, turn);
 		}
 	};
-	for (int i = 0; i < 3; i++) {
-		work();
-	}
+	work();
 	CHECK_EQ(test::allocations_in(work), 0);
 	CHECK_EQ(machine->call("get_value", "always"), Variant(1.0));
 

@@ -10,6 +10,7 @@
 #include <godot_cpp/classes/engine.hpp>
 #include <godot_cpp/classes/scene_tree.hpp>
 #include <godot_cpp/classes/window.hpp>
+#include <godot_cpp/core/class_db.hpp>
 #include <godot_cpp/godot.hpp>
 
 #include <cstdio>
@@ -75,8 +76,8 @@ void arrive(Stack &r_here, Stack &r_from) {
 	}
 }
 
-// As much as a game's main thread has. Unoptimised and with sanitizers, calls take several times as much.
-const size_t stack_size = (__sanitizer_start_switch_fiber ? 32 : 8) << 20;
+// As much as a game's main thread has. Unoptimised and with sanitizers, calls take more.
+const size_t stack_size = (__sanitizer_start_switch_fiber ? 16 : 8) << 20;
 
 // Returns when the other one hands over.
 void hand_over(Stack &r_from, Stack &r_to) {

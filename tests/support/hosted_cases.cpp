@@ -48,8 +48,8 @@ std::string verdict(int p_status, const fs::path &, const fs::path &p_err) {
 
 } // namespace
 
-std::vector<test::Job> test::hosted_cases(const fs::path &p_engine, const fs::path &p_game,
-		const std::vector<std::string> &p_folders, const std::string &p_loaded_first) {
+std::vector<test::Job> test::hosted_cases(
+		const fs::path &p_engine, const fs::path &p_game, const std::vector<std::string> &p_folders) {
 	std::vector<Job> jobs;
 	for (const std::string &file : files_in(p_folders)) {
 		for (const std::string &name : cases_in(file)) {
@@ -57,9 +57,6 @@ std::vector<test::Job> test::hosted_cases(const fs::path &p_engine, const fs::pa
 			job.name = file + ": " + name;
 			job.child = [=, name = job.name]() {
 				setenv("TARNWICK_CASE", name.c_str(), 1);
-				setenv("LD_PRELOAD", p_loaded_first.c_str(), 1);
-				// The engine itself leaks, and the tests' library comes before the sanitizers'.
-				setenv("ASAN_OPTIONS", "detect_leaks=0:verify_asan_link_order=0", 0);
 				return become_engine(p_engine, p_game, { "--fixed-fps", "60" });
 			};
 			job.verdict = &verdict;

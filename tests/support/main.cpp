@@ -1,8 +1,10 @@
 // Runs the tests: tests ENGINE GAMES [FILTER...]. ./test says what runs the engine, and lays the game projects that it
 // plays into the folder GAMES.
 
-#include "cases.hpp"
+#include "hosted_cases.hpp"
 #include "played_scene.hpp"
+
+#include <sstream>
 
 namespace fs = std::filesystem;
 
@@ -10,7 +12,12 @@ int main(int p_count, char **p_arguments) {
 	const fs::path engine = p_arguments[1];
 	const fs::path games = p_arguments[2];
 
-	std::vector<test::Job> jobs = test::cases();
+	std::vector<std::string> hosted;
+	std::istringstream folders(TARNWICK_HOSTED);
+	for (std::string folder; std::getline(folders, folder, ':');) {
+		hosted.push_back(folder);
+	}
+	std::vector<test::Job> jobs = test::hosted_cases(engine, games / "cases", hosted);
 	const auto add = [&jobs](const std::vector<test::Job> &more) { jobs.insert(jobs.end(), more.begin(), more.end()); };
 	add(test::scenes_of_tests(engine, games / "play"));
 	for (const fs::directory_entry &example : fs::directory_iterator(games / "examples")) {

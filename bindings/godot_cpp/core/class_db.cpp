@@ -180,18 +180,16 @@ void MethodBind::call_checked(Object *p_object, const Variant *const *p_args, in
 		r_error.expected = p_count > wanted ? wanted : needed;
 		return;
 	}
-	std::vector<const Variant *> arguments(p_args, p_args + p_count);
-	for (int i = 0; i < int(p_count); i++) {
-		if (!takes(i, *arguments[size_t(i)])) {
+	const Variant *arguments[MOST_ARGUMENTS];
+	for (int i = 0; i < wanted; i++) {
+		arguments[i] = i < p_count ? p_args[i] : &defaults[size_t(i - needed)];
+		if (i < p_count && !takes(i, *arguments[i])) {
 			r_error = { GDEXTENSION_CALL_ERROR_INVALID_ARGUMENT, i, int32_t(signature.arguments[i].type) };
 			return;
 		}
 	}
-	for (int i = int(p_count); i < wanted; i++) {
-		arguments.push_back(&defaults[size_t(i - needed)]);
-	}
 	r_error.error = GDEXTENSION_CALL_OK;
-	call(function, p_object, arguments.data(), r_return);
+	call(function, p_object, arguments, r_return);
 }
 
 void ClassDB::add_property(const StringName &p_class, const PropertyInfo &p_info, const StringName &p_setter,

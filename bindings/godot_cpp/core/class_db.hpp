@@ -174,31 +174,7 @@ void call_override(EngineObject *p_object, const void *const *p_arguments, void 
 	OverrideOf<m_method>::call(p_object, p_arguments, r_returned);
 }
 
-// An object's class is known before its first constructor runs: the engine's object has to be made of it.
-void announce_new(const char *p_class);
-
 } // namespace godot
-
-#define GDCLASS(m_class, m_inherits)                                                                                   \
-	friend struct ::godot::ClassHooks;                                                                                 \
-                                                                                                                       \
-public:                                                                                                                \
-	using self_type = m_class;                                                                                         \
-	using parent_type = m_inherits;                                                                                    \
-	static constexpr bool is_ours = true;                                                                              \
-	static constexpr const char *class_text = #m_class;                                                                \
-	static ::godot::StringName get_class_static() {                                                                    \
-		return ::godot::StringName(#m_class);                                                                          \
-	}                                                                                                                  \
-	static ::godot::StringName get_parent_class_static() {                                                             \
-		return m_inherits::get_class_static();                                                                         \
-	}                                                                                                                  \
-	static void *operator new(size_t p_size) {                                                                         \
-		::godot::announce_new(#m_class);                                                                               \
-		return ::operator new(p_size);                                                                                 \
-	}                                                                                                                  \
-                                                                                                                       \
-private:
 
 #define GDREGISTER_CLASS(m_class) ::godot::ClassDB::register_class<m_class>()
 #define GDREGISTER_VIRTUAL_CLASS(m_class) ::godot::ClassDB::register_class<m_class>(true)

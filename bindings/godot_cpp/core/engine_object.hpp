@@ -2,6 +2,7 @@
 
 #include <godot_cpp/core/class_hooks.hpp>
 #include <godot_cpp/core/engine_calls.hpp>
+#include <godot_cpp/core/memory.hpp>
 #include <godot_cpp/core/object_db.hpp>
 #include <godot_cpp/core/type_info.hpp>
 
@@ -90,7 +91,31 @@ public:
 template <auto m_method>
 void call_override(EngineObject *p_object, const void *const *p_arguments, void *r_returned);
 
+// An object's class is known before its first constructor runs: the engine's object has to be made of it.
+void announce_new(const char *p_class);
+
 } // namespace godot
+
+#define GDCLASS(m_class, m_inherits)                                                                                   \
+	friend struct ::godot::ClassHooks;                                                                                 \
+                                                                                                                       \
+public:                                                                                                                \
+	using self_type = m_class;                                                                                         \
+	using parent_type = m_inherits;                                                                                    \
+	static constexpr bool is_ours = true;                                                                              \
+	static constexpr const char *class_text = #m_class;                                                                \
+	static ::godot::StringName get_class_static() {                                                                    \
+		return ::godot::StringName(#m_class);                                                                          \
+	}                                                                                                                  \
+	static ::godot::StringName get_parent_class_static() {                                                             \
+		return m_inherits::get_class_static();                                                                         \
+	}                                                                                                                  \
+	static void *operator new(size_t p_size) {                                                                         \
+		::godot::announce_new(#m_class);                                                                               \
+		return ::operator new(p_size);                                                                                 \
+	}                                                                                                                  \
+                                                                                                                       \
+private:
 
 #define ENGINE_CLASS(m_class, m_parent, m_name)                                                                        \
 	friend struct ::godot::ClassHooks;                                                                                 \

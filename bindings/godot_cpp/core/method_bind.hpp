@@ -15,6 +15,8 @@ class MethodBind {
 	friend class ClassDB;
 
 public:
+	static constexpr int MOST_ARGUMENTS = 16;
+
 	struct Type {
 		Variant::Type type;
 		PropertyInfo (*info)();
@@ -71,6 +73,7 @@ struct ClassOf<Ref<T>> : ClassOf<T *> {};
 
 template <typename R, typename... P>
 struct SignatureOf {
+	static_assert(sizeof...(P) <= MethodBind::MOST_ARGUMENTS);
 	static constexpr MethodBind::Type arguments[sizeof...(P) + 1] = {
 		{ Variant::Type(GetTypeInfo<PlainType<P>>::VARIANT_TYPE), &GetTypeInfo<PlainType<P>>::get_class_info,
 				ClassOf<PlainType<P>>::suits }...,

@@ -67,11 +67,22 @@ constexpr Variant::Type variant_type_of() {
 	}
 }
 
+template <typename T>
+class Ref;
+template <typename T>
+struct ClassWithin {
+	using Type = std::remove_pointer_t<T>;
+};
+template <typename T>
+struct ClassWithin<Ref<T>> {
+	using Type = T;
+};
+
 // The class that a list of objects is limited to; empty for other types.
 template <typename T>
 StringName class_name_of() {
 	if constexpr (variant_type_of<T>() == Variant::OBJECT) {
-		return std::remove_pointer_t<T>::get_class_static();
+		return ClassWithin<T>::Type::get_class_static();
 	} else {
 		return StringName();
 	}

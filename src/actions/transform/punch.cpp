@@ -4,6 +4,8 @@
 #include "toolbox/nodes/claims.hpp"
 #include "toolbox/nodes/property_tween.hpp"
 
+#include <godot_cpp/classes/container.hpp>
+
 using namespace godot;
 
 enum { NO_NODE, KEEPS_ITS_SIZE, NO_TIME };
@@ -93,7 +95,9 @@ static void punch(Work<TWPunchAction> &work) {
 	if (!is_aside) {
 		centre_control_pivot(node);
 	}
-	const Claim kicked(node, work->property(), Variant(), Claim::NUDGE);
+	// A container puts what is in it in its place.
+	const bool has_place = Object::cast_to<Container>(node->get_parent());
+	const Claim kicked(node, work->property(), Variant(), has_place ? Claim::SWAY : Claim::NUDGE);
 	const auto spring = [=](Node *punched, const LateArguments &now) {
 		kicked.show(is_aside ? way_under_parent(punched, now[0]) : now[0]);
 	};

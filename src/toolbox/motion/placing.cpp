@@ -38,12 +38,16 @@ auto &journey_of(const Body &platform) {
 
 template <typename Body>
 void catch_up_with_physics(Body &body) {
-	if (!body.is_inside_tree() || body.is_freeze_enabled()) {
+	if (!body.is_inside_tree()) {
 		return;
 	}
 	// What others have just written comes first.
 	body.force_update_transform();
+	// In 2D the physics hears of the next write only if this one has been read.
 	const auto seen = body.get_global_transform();
+	if (body.is_freeze_enabled()) {
+		return;
+	}
 	const auto *state = direct_state_of(body);
 	// Or one that comes to rest would be woken again and again.
 	if (state && !state->get_transform().is_equal_approx(seen)) {

@@ -9,6 +9,7 @@
 #include "toolbox/nodes/game_timer.hpp"
 #include "toolbox/nodes/marks.hpp"
 #include "toolbox/nodes/property_tween.hpp"
+#include "toolbox/nodes/switched_off.hpp"
 #include "toolbox/physics/bounds.hpp"
 #include "toolbox/physics/changes.hpp"
 #include "toolbox/physics/collision_shapes.hpp"
@@ -183,7 +184,8 @@ template <typename Body>
 static void leave_carrier(Body &body, Node *hand) {
 	Body *carrier = hand ? first_above<Body>(hand) : nullptr;
 	std::conditional_t<is_flat<Body>, Rect2, AABB> bounds;
-	if (!carrier || !find_bounds(*carrier, bounds) || body.get_collision_exceptions().has(carrier)) {
+	if (!carrier || is_out_of_play(&body) || !find_bounds(*carrier, bounds) ||
+			body.get_collision_exceptions().has(carrier)) {
 		return;
 	}
 	const Placing placing(&body);

@@ -62,6 +62,18 @@ bool godot::is_carried(const Node *node) {
 	return is_anybody_away() && node->has_meta(carried_key());
 }
 
+// What hangs in the hand of somebody who is carried himself goes with him.
+Node *godot::let_go_with(Node *node) {
+	Node *dropped = nullptr;
+	while (node && is_anybody_away() && !node->is_queued_for_deletion()) {
+		if (is_carried(node) && !is_being_removed(first_parent_of(node))) {
+			dropped = node;
+		}
+		node = node->get_parent();
+	}
+	return node ? dropped : nullptr;
+}
+
 void godot::note_carried(const Node *node) {
 	std::vector<Away> &all = away.get();
 	all.erase(std::remove_if(all.begin(), all.end(), [](const Away &one) { return !one.node.get(); }), all.end());

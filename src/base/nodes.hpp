@@ -64,4 +64,12 @@ inline bool is_or_holds(const Node *branch, Node *node) {
 	return branch == node || branch->is_ancestor_of(node);
 }
 
+// Whether it goes at the end of the frame, by itself or with what it is under. The engine says so of the topmost only.
+inline bool is_being_removed(const Node *node) {
+	while (node && !node->is_queued_for_deletion()) {
+		node = node->get_parent();
+	}
+	return node;
+}
+
 } // namespace godot

@@ -1,6 +1,7 @@
 #include "machine.hpp"
 
 #include "base/addon_scripts.hpp"
+#include "base/carried.hpp"
 #include "base/heard_from_above.hpp"
 #include "base/late_call.hpp"
 #include "base/name.hpp"
@@ -86,7 +87,7 @@ void TWMachine::_notification(int p_what) {
 
 // Others may start, and send it events, before the engine comes to it.
 void TWMachine::enter_tree() {
-	if (is_being_moved || is_part_of_edited_scene()) {
+	if (std::exchange(is_being_moved, false) || is_part_of_edited_scene()) {
 		return;
 	}
 	if (_core_has_resume_states() && !is_running()) {
@@ -154,7 +155,15 @@ void TWMachine::become_ready() {
 	}
 }
 
+// Whether it runs on as the node is given another parent.
+static bool goes_with(const Node *p_node, const TWMachine *p_machine) {
+	Node *driven = p_machine->is_running() ? p_machine->get_target() : nullptr;
+	return driven && is_or_holds(p_node, driven);
+}
+
 void TWMachine::leave_tree() {
+	const Node *dropped = let_go_with(this);
+	is_being_moved |= dropped && goes_with(dropped, this);
 	if (!is_being_moved) {
 		_leave_the_scene();
 		_let_go();
@@ -388,8 +397,7 @@ void TWMachine::move_node(Node *p_node, Node *p_parent, bool p_keep_global_trans
 	LocalVector<uint64_t> moved;
 	for (int64_t i = 0; i < inside.size(); i++) {
 		TWMachine *machine = Object::cast_to<TWMachine>(inside[i]);
-		Node *target = machine && machine->is_running() ? machine->get_target() : nullptr;
-		if (target && is_or_holds(p_node, target)) {
+		if (machine && goes_with(p_node, machine)) {
 			machine->is_being_moved = true;
 			moved.push_back(machine->get_instance_id());
 		}

@@ -11,21 +11,24 @@
 using namespace godot;
 
 // Where the mouse mode of the game waits until its pause is over; else null.
-static int64_t *mode_after_pause(const SceneTree *tree) {
+static int64_t *mode_after_pause(SceneTree *tree) {
+	if (tree) {
+		Pause::get().notice_end(tree);
+	}
 	int64_t &mode = Pause::get().mouse_mode_before;
-	return tree && tree->is_paused() && mode != Pause::no_mouse_mode ? &mode : nullptr;
+	return tree && mode != Pause::no_mouse_mode ? &mode : nullptr;
 }
 
-static int64_t mode_in_play(const SceneTree *tree) {
+static int64_t mode_in_play(SceneTree *tree) {
 	const int64_t *waiting = mode_after_pause(tree);
 	return waiting ? *waiting : whole_part(value_underneath(Input::get_singleton(), TW_NAME("mouse_mode")));
 }
 
-static void set_mode_in_play(const SceneTree *tree, int64_t mode) {
+static void set_mode_in_play(SceneTree *tree, int64_t mode) {
 	if (int64_t *waiting = mode_after_pause(tree)) {
 		*waiting = mode;
 	} else {
-		change_for_good(Input::get_singleton(), TW_NAME("mouse_mode"), mode);
+		change_underneath(Input::get_singleton(), TW_NAME("mouse_mode"), mode);
 	}
 }
 

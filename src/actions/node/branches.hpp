@@ -6,8 +6,6 @@
 
 namespace godot {
 
-// Whether it goes at the end of the frame, by itself or with what it is under. The engine says so of the topmost only.
-bool is_being_removed(const Node *node);
 // Machines are no part of what a game maker lays out under a node, and what was freed in this frame no longer counts.
 template <typename F>
 void each_child_but_machines(const Node *node, F visit) {

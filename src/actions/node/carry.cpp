@@ -1,5 +1,3 @@
-#include "branches.hpp"
-
 #include "base/beside.hpp"
 #include "base/carried.hpp"
 #include "base/node_paths.hpp"
@@ -11,6 +9,7 @@
 #include "toolbox/nodes/game_timer.hpp"
 #include "toolbox/nodes/marks.hpp"
 #include "toolbox/nodes/property_tween.hpp"
+#include "toolbox/nodes/switched_off.hpp"
 #include "toolbox/physics/bounds.hpp"
 #include "toolbox/physics/changes.hpp"
 #include "toolbox/physics/collision_shapes.hpp"
@@ -185,7 +184,8 @@ template <typename Body>
 static void leave_carrier(Body &body, Node *hand) {
 	Body *carrier = hand ? first_above<Body>(hand) : nullptr;
 	std::conditional_t<is_flat<Body>, Rect2, AABB> bounds;
-	if (!carrier || !find_bounds(*carrier, bounds) || body.get_collision_exceptions().has(carrier)) {
+	if (!carrier || is_out_of_play(&body) || !find_bounds(*carrier, bounds) ||
+			body.get_collision_exceptions().has(carrier)) {
 		return;
 	}
 	const Placing placing(&body);
@@ -239,12 +239,9 @@ static void let_go(Node *thing, const Vector3 &speed) {
 	}
 }
 
-// Whoever frees a carrier doesn't mean what he holds, unless its home goes, too. The hand can't let it go before it has
-// left the tree itself, and by then somebody else may have taken it.
+// The hand can't let it go before it has left the tree itself, and by then somebody else may have taken it.
 static void outlive_carrier(Node *thing) {
-	Node *hand = thing->get_parent();
-	if (!is_carried(thing) || thing->is_queued_for_deletion() || !is_being_removed(hand) ||
-			is_being_removed(first_parent_of(thing))) {
+	if (let_go_with(thing) != thing) {
 		return;
 	}
 	const auto join = [owner = HeldNode(thing->get_owner()), pose = thing->get(TW_NAME("global_transform"))](
@@ -261,7 +258,8 @@ static void outlive_carrier(Node *thing) {
 			join_safely(nullptr, home.get(), dropped, "Carry: drop later", join);
 		}
 	};
-	hand->connect(TW_NAME("tree_exited"), late_call(thing, "Carry: drop", drop), Object::CONNECT_ONE_SHOT);
+	thing->get_parent()->connect(
+			TW_NAME("tree_exited"), late_call(thing, "Carry: drop", drop), Object::CONNECT_ONE_SHOT);
 }
 
 static void take(Work<Carry> &work, Node *thing) {

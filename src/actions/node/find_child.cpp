@@ -1,5 +1,3 @@
-#include "branches.hpp"
-
 #include "kind/kind.hpp"
 #include "toolbox/nodes/find_node.hpp"
 

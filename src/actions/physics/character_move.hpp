@@ -15,11 +15,11 @@ constexpr double top_of_a_jump = 0.15;
 // A move of no time takes this long.
 constexpr double an_instant = 0.0001;
 
-// As with_character(), but one that is outside the scene or switched off is left alone: it has no place to move from.
+// As with_character(), but one that has no place to move from is left alone.
 template <typename F>
 bool with_character_in_scene(Node *node, F then) {
 	return with_character(node, [&](auto &body) {
-		if (body.is_inside_tree() && !is_out_of_play(&body)) {
+		if (!is_out_of_play(&body)) {
 			then(body);
 		}
 	});

@@ -24,7 +24,16 @@ struct Glide {
 	Put put = nullptr;
 
 	void apply(Node *p_node, const Variant &p_value) const {
-		put ? put(p_node, p_value) : change_or_move_for_good(p_node, property, p_value);
+		if (put) {
+			put(p_node, p_value);
+		} else if (p_node->is_inside_tree() || !is_same(property, TW_NAME("global_position"))) {
+			change_or_move_for_good(p_node, property, p_value);
+		} else if (p_value == goal) {
+			// Outside the scene nothing has a place in the world. It is there as soon as it is back.
+			const auto arrive = [*this](Node *back, const LateArguments &) { apply(back, goal); };
+			p_node->connect(
+					TW_NAME("tree_entered"), late_call(p_node, "Glide: back", arrive), Object::CONNECT_ONE_SHOT);
+		}
 	}
 	void add_to(const Ref<Tween> &p_tween, Node *p_node, double p_seconds) const {
 		const auto step = [*this](Node *node, const LateArguments &value) { apply(node, value[0]); };

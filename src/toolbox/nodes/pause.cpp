@@ -80,6 +80,7 @@ void Pause::begin(SceneTree *p_tree, const std::vector<HeldNode> &p_keepers, boo
 		keepers.push_back(keeper);
 		keep_running(keeper.get());
 	}
+	notice_end(p_tree);
 	if (p_frees_mouse && !is_on(p_tree)) {
 		free_mouse();
 	}
@@ -87,14 +88,18 @@ void Pause::begin(SceneTree *p_tree, const std::vector<HeldNode> &p_keepers, boo
 	p_tree->set_pause(true);
 }
 
+void Pause::notice_end(SceneTree *p_tree) {
+	if (!is_on(p_tree)) {
+		take_mouse_back(p_tree, false);
+	}
+}
+
 // The Esc that opens the menu may just have given back the mouse that turns the view.
 void Pause::free_mouse() {
 	Input *input = Input::get_singleton();
 	mouse_mode_before = is_mouse_freed() ? int64_t(Input::MOUSE_MODE_CAPTURED)
 										 : whole_part(value_underneath(input, TW_NAME("mouse_mode")));
-	Claim shown(input, TW_NAME("mouse_mode"), int64_t(Input::MOUSE_MODE_VISIBLE));
-	// A script may have let the game run again by itself.
-	std::exchange(pointer, shown).end();
+	pointer = Claim(input, TW_NAME("mouse_mode"), int64_t(Input::MOUSE_MODE_VISIBLE));
 }
 
 // A dialogue that still goes on goes on showing the pointer.

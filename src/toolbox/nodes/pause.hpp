@@ -21,6 +21,9 @@ public:
 	// `keepers` go on and can resume the game. The pause ends with the scene when none of them outlasts that.
 	void begin(SceneTree *p_tree, const std::vector<HeldNode> &p_keepers, bool p_frees_mouse);
 	void resume(SceneTree *p_tree, bool p_with_mouse = true);
+	// A script may have let the game run again by itself, and has its own mind about the mouse then. For whoever is to
+	// change its mode.
+	void notice_end(SceneTree *p_tree);
 	// False too while the game only waits for a player who has switched to something else.
 	bool is_on(const SceneTree *p_tree) const { return p_tree->is_paused() && !is_for_absence; }
 

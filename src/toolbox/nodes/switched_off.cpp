@@ -3,6 +3,7 @@
 #include "claims.hpp"
 #include "class_search.hpp"
 #include "dimensions.hpp"
+#include "game_timer.hpp"
 #include "marks.hpp"
 
 #include "base/beside.hpp"
@@ -10,8 +11,11 @@
 #include "base/name.hpp"
 #include "base/nodes.hpp"
 #include "base/values.hpp"
+#include "machine/game_clock.hpp"
 #include "toolbox/physics/changes.hpp"
+#include "toolbox/physics/collision_shapes.hpp"
 
+#include <godot_cpp/classes/collision_object3d.hpp>
 #include <godot_cpp/classes/csg_shape3d.hpp>
 #include <godot_cpp/classes/grid_map.hpp>
 #include <godot_cpp/classes/rigid_body2d.hpp>
@@ -24,16 +28,20 @@ using namespace godot;
 
 namespace {
 
-// Of a node that is switched off.
-struct Off {
-	// What hides it, stops it and takes it out of the physics, with all that is under it.
-	std::vector<Claim> claims;
-	// For scripts: how things were, by instance id. The record that they find holds the same ones.
+// The disable mode of a body or an area, also in 2D.
+constexpr int64_t removed = CollisionObject3D::DISABLE_MODE_REMOVE;
+
+// By the node that is switched off: what stops it, with all that is under it.
+Beside<Claim> switched_off;
+
+// By each node that is off, by itself or with what it is under: what hides it and takes it out of the physics.
+Beside<std::vector<Claim>> aside;
+
+// For scripts: how things were, by instance id. The record that they find holds the same ones.
+struct Record {
 	Dictionary visibility;
 	Dictionary disable_modes;
 };
-
-Beside<Off> switched_off;
 
 const StringName &record_key() {
 	return TW_NAME("tarnwick_enable_node");
@@ -43,26 +51,18 @@ int64_t own_mode(const Node *node) {
 	return whole_part(value_underneath(node, TW_NAME("process_mode")));
 }
 
-// Whoever has heard of it may have switched the branch on again.
-void keep(uint64_t branch, Claim claim) {
-	if (Off *off = switched_off.find(branch)) {
-		off->claims.push_back(claim);
+void put_aside(Node *node, const StringName &property, const Variant &value, Dictionary *noted = nullptr) {
+	const HeldNode held(node);
+	if (noted) {
+		(*noted)[node->get_instance_id()] = value_underneath(node, property);
+	}
+	Claim claim(node, property, value, Claim::FIRM);
+	// Whoever has heard of it may have switched the branch on again.
+	if (held.get() && is_put_aside(node)) {
+		aside.of(node).push_back(claim);
 	} else {
 		claim.end();
 	}
-}
-
-void put_aside(uint64_t branch, Object *object, const StringName &property, const Variant &value,
-		Dictionary Off::*record = nullptr) {
-	const int64_t id = object->get_instance_id();
-	Off *off = switched_off.find(branch);
-	if (!off || (record && (off->*record).has(id))) {
-		return;
-	}
-	if (record) {
-		(off->*record)[id] = value_underneath(object, property);
-	}
-	keep(branch, Claim(object, property, value, Claim::FIRM));
 }
 
 bool can_be_hidden(Node *node) {
@@ -76,33 +76,46 @@ bool is_hidden_with(const Node *node, const Node *parent) {
 			(Object::cast_to<Node3D>(node) && Object::cast_to<Node3D>(parent));
 }
 
-void hide(uint64_t branch, Node *node) {
-	if (can_be_hidden(node) && (node->get_instance_id() == branch || !is_hidden_with(node, node->get_parent()))) {
-		put_aside(branch, node, TW_NAME("visible"), false, &Off::visibility);
+void hide(Node *node, Record *record) {
+	if (can_be_hidden(node) && (switched_off.find(node) || !is_hidden_with(node, node->get_parent()))) {
+		put_aside(node, TW_NAME("visible"), false, record ? &record->visibility : nullptr);
 	}
 }
 
-// Tiles and blocks go on being solid while they don't run. True for a body or an area.
-bool let_through(uint64_t branch, Node *node) {
-	const bool works = node->is_inside_tree() && node->can_process();
-	const bool is_body = with_2d_or_3d<CollisionObject2D, CollisionObject3D>(node, [&](auto &object) {
-		if (!works && object.get_disable_mode() != object.DISABLE_MODE_REMOVE) {
-			put_aside(
-					branch, &object, TW_NAME("disable_mode"), int64_t(object.DISABLE_MODE_REMOVE), &Off::disable_modes);
+// Tiles and blocks go on being solid while they don't run.
+void let_through(Node *node, Record *record) {
+	if (node->is_inside_tree() && node->can_process()) {
+		return;
+	}
+	if (is_collision_object(node)) {
+		if (whole_part(value_underneath(node, TW_NAME("disable_mode"))) != removed) {
+			put_aside(node, TW_NAME("disable_mode"), removed, record ? &record->disable_modes : nullptr);
 		}
-	});
-	if (works || is_body) {
-		return is_body;
-	}
-	if (Object::cast_to<TileMapLayer>(node)) {
-		put_aside(branch, node, TW_NAME("collision_enabled"), false);
+	} else if (Object::cast_to<TileMapLayer>(node)) {
+		put_aside(node, TW_NAME("collision_enabled"), false);
 	} else if (Object::cast_to<CSGShape3D>(node)) {
-		put_aside(branch, node, TW_NAME("use_collision"), false);
+		put_aside(node, TW_NAME("use_collision"), false);
 	} else if (Object::cast_to<GridMap>(node)) {
-		put_aside(branch, node, TW_NAME("collision_layer"), 0);
-		put_aside(branch, node, TW_NAME("collision_mask"), 0);
+		put_aside(node, TW_NAME("collision_layer"), 0);
+		put_aside(node, TW_NAME("collision_mask"), 0);
 	}
-	return false;
+}
+
+// It is off as long as it, or what it is under, is switched off. Who is taken out of a room that is off is as before.
+void settle(Node *node, Record *record = nullptr) {
+	std::vector<Claim> before;
+	if (std::vector<Claim> *own = aside.find(node)) {
+		before = std::move(*own);
+		aside.forget(node);
+	}
+	const bool is_aside = is_put_aside(node);
+	stop_time_of(node, is_aside);
+	if (is_aside) {
+		settle_copy(node);
+		let_through(node, record);
+		hide(node, record);
+	}
+	end_all(before);
 }
 
 void wake_every_body(const Window *root) {
@@ -129,18 +142,6 @@ void wake_every_body_soon(const SceneTree *tree) {
 	}
 }
 
-// An enemy who comes to a room that is off, or a crate that is put back there.
-void go_with_those_above(Node *joined) {
-	for (Node *above = switched_off.is_empty() ? nullptr : joined->get_parent(); above; above = above->get_parent()) {
-		const uint64_t branch = above->get_instance_id();
-		if (switched_off.find(branch)) {
-			settle_copy(joined);
-			hide(branch, joined);
-			let_through(branch, joined);
-		}
-	}
-}
-
 void stay_off(Node *copy) {
 	if (!switched_off.find(copy)) {
 		each_in_branch(copy, &settle_copy);
@@ -148,23 +149,35 @@ void stay_off(Node *copy) {
 	}
 }
 
-const LookAtCopies with_none("", &go_with_those_above);
+const LookAtCopies with_none("", [](Node *joined) { settle(joined); });
 const LookAtCopies with_records("tarnwick_enable_node", &stay_off);
 
 } // namespace
+
+bool godot::is_put_aside(const Node *node) {
+	if (switched_off.is_empty()) {
+		return false;
+	}
+	while (node && !switched_off.find(node)) {
+		node = node->get_parent();
+	}
+	return node;
+}
 
 bool godot::is_switched_off(const Node *node) {
 	return switched_off.find(node) || own_mode(node) == Node::PROCESS_MODE_DISABLED;
 }
 
 bool godot::is_out_of_play(const Node *node) {
+	if (!node->is_inside_tree()) {
+		return true;
+	}
 	if (node->can_process()) {
 		return false;
 	}
-	while (node && !is_switched_off(node)) {
-		node = node->get_parent();
-	}
-	return node;
+	const bool is_disabled = !running::GameClock::for_node(node, false);
+	return is_put_aside(node) ||
+			(is_disabled && is_collision_object(node) && whole_part(node->get(TW_NAME("disable_mode"))) == removed);
 }
 
 void godot::switch_off(Node *node) {
@@ -172,22 +185,26 @@ void godot::switch_off(Node *node) {
 		return;
 	}
 	const HeldNode held(node);
-	const uint64_t branch = node->get_instance_id();
 	SceneTree *tree = node->is_inside_tree() ? node->get_tree() : nullptr;
 	about_to_leave(node);
-	const Off &off = switched_off.of(node);
-	node->set_meta(record_key(), Array::make(own_mode(node), off.visibility, off.disable_modes));
-	each_in_branch(node, [=](Node *one) { hide(branch, one); });
+	Record record;
+	node->set_meta(record_key(), Array::make(own_mode(node), record.visibility, record.disable_modes));
+	switched_off.of(node);
+	each_in_branch(node, [&](Node *one) { hide(one, &record); });
 	if (!held.get()) {
 		return;
 	}
-	const Claim stopped(node, TW_NAME("process_mode"), int64_t(Node::PROCESS_MODE_DISABLED), Claim::FIRM);
-	bool has_bodies = false;
-	if (held.get()) {
-		each_in_branch(node, [&](Node *one) { has_bodies |= let_through(branch, one); });
+	Claim stopped(node, TW_NAME("process_mode"), int64_t(Node::PROCESS_MODE_DISABLED), Claim::FIRM);
+	Claim *known = held.get() ? switched_off.find(node) : nullptr;
+	if (!known) {
+		return stopped.end();
 	}
-	// Last, so that it is the first to end: a body that is let back while it is stopped would lose its speed.
-	keep(branch, stopped);
+	std::exchange(*known, stopped).end();
+	bool has_bodies = false;
+	each_in_branch(node, [&](Node *one) {
+		has_bodies |= is_collision_object(one);
+		settle(one, &record);
+	});
 	if (tree && has_bodies) {
 		wake_every_body_soon(tree);
 	}
@@ -196,10 +213,14 @@ void godot::switch_off(Node *node) {
 void godot::switch_on(Node *node) {
 	const HeldNode held(node);
 	node->remove_meta(record_key());
-	if (Off *off = switched_off.find(node)) {
-		std::vector<Claim> claims = std::move(off->claims);
+	if (const Claim *known = switched_off.find(node)) {
+		// First: a body that is let back while it is stopped would lose its speed.
+		Claim stopped = *known;
 		switched_off.forget(node);
-		end_all(claims);
+		stopped.end();
+		if (held.get()) {
+			each_in_branch(node, [](Node *one) { settle(one); });
+		}
 	} else if (can_be_hidden(node)) {
 		change_for_good(node, TW_NAME("visible"), true);
 	}

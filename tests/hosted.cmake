@@ -19,6 +19,7 @@ set(hosted_folders
 	actions/transform
 	actions/ui/tables_test
 	actions/ui/visible_test
+	conditions
 	design
 	kind/catalogue_test
 	kind/names_for_scripts_test

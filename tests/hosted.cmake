@@ -5,6 +5,8 @@ set(hosted_folders
 	actions/camera/view_test
 	actions/camera/words_test
 	actions/color
+	actions/data
+	actions/flow
 	actions/input/signals_test
 	actions/input/words_test
 	actions/items/stats_test

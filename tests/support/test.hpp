@@ -34,8 +34,8 @@ void play(int p_frames, double p_delta);
 // set in the environment stays, so that the case knows.
 [[noreturn]] void begin_anew(const std::vector<std::string> &p_words = {});
 
-// Begins the case anew in a copy of the game that lacks these files: some of the add-on's scripts, say. The copy lies in
-// the case's own folder, and is where the engine works from then on.
+// Begins the case anew in a copy of the game that lacks these files: some of the add-on's scripts, say. The copy lies
+// in the case's own folder, and is where the engine works from then on.
 void begin_without(const std::vector<std::string> &p_files);
 #endif
 

@@ -116,6 +116,8 @@ public:
 	int32_t frames_to_next_update() const;
 	// How much of its time what begins now has behind it. Whoever counts that by itself adds it to the first update.
 	double late_by() const;
+	// How long a tween that begins now has to be, to end when a wait of so many seconds does.
+	double time_left_of(double seconds) const;
 	bool sub_state_finished() const;
 	Ref<Resource> running_state() const;
 	Ref<Resource> previous_state() const;

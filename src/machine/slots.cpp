@@ -445,6 +445,10 @@ double TWMachineBase::late_by() const {
 	return interpreter->time_behind(interpreter->own_frame());
 }
 
+double TWMachineBase::time_left_of(double seconds) const {
+	return interpreter->time_left_of(seconds, interpreter->own_frame());
+}
+
 bool TWMachineBase::sub_state_finished() const {
 	const Run *run = interpreter->asked_run();
 	return run && !run->inner.is_empty() && run->all_inner_at_end();

@@ -43,7 +43,8 @@ Node *godot::sound_player_for(TWMachineBase *machine, const NodePath &path) {
 struct Hold {
 	// The physics frame before the last look.
 	int64_t looked_in = 0;
-	// How many more looks with a physics frame before them, or a dozen, may find that the engine has had its say.
+	// How many more looks may find that the engine has had its say. Only those count that had physics frames before
+	// them, however many.
 	int32_t looks_left = 0;
 };
 static std::map<uint64_t, Hold> held_players;

@@ -17,7 +17,7 @@ void godot::after_seconds_of(Node *node, TWMachineBase *machine, double seconds,
 	SceneTree *tree = machine->get_tree();
 	const Ref<Tween> time = tree->create_tween();
 	time->bind_node(node);
-	time->tween_interval(MAX(seconds - machine->late_by() - rounding_of_time, 0.0));
+	time->tween_interval(machine->time_left_of(seconds));
 	time->connect(TW_NAME("finished"), then);
 	const TWMachine *own = machine->as_machine_node();
 	if (own && own->get_physics_tick()) {

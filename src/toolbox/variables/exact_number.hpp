@@ -14,8 +14,6 @@ double exact_number_in(TWMachineBase *machine, const StringName &variable);
 // what it shows then.
 void keep_exact_number(TWMachineBase *machine, const StringName &variable, double exact, const Variant &written,
 		bool is_income = false);
-// Before somebody's sum is stored: what has come in of the next whole number isn't lost.
-void take_income_along(TWMachineBase *machine, const StringName &variable, int64_t sum);
 // Both, for what comes in by the second into a variable that holds whole numbers.
 template <typename T>
 void store_income(const Work<T> &work, const StringName &variable, double exact) {
@@ -23,5 +21,7 @@ void store_income(const Work<T> &work, const StringName &variable, double exact)
 	keep_exact_number(work.machine, variable, exact, shown, true);
 	work.store(variable, shown);
 }
+// Before somebody's sum is stored: what has come in of the next whole number isn't lost.
+void take_income_along(TWMachineBase *machine, const StringName &variable, int64_t sum);
 
 } // namespace godot

@@ -1,6 +1,6 @@
 // Knowledge runs one way through src/. What a file includes tells what it knows.
 
-#include "support/played_scene.hpp"
+#include "support/jobs.hpp"
 #include "support/test.hpp"
 
 #include <map>

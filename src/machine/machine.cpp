@@ -302,9 +302,9 @@ void TWMachine::set_debug_log(bool p_on) {
 	_core_setting(TW_NAME("debug_log"), p_on);
 }
 
-void TWMachine::set_values(const ValuesByName &p_table) {
+void TWMachine::set_values(const Dictionary &p_table) {
 	// The next start empties it, and it may be the read-only one that get_values() gave.
-	values = unmoved(p_table.duplicate());
+	values = unmoved(ValuesByName(p_table).duplicate());
 	_core_setting(TW_NAME("values"), values);
 }
 

@@ -9,13 +9,14 @@ namespace godot {
 
 class InputEvent;
 
+// Methods take and give it as a plain Dictionary: Godot 4.6 complains of a script that names one with this type.
 using ValuesByName = TypedDictionary<StringName, Variant>;
 
 // Made when somebody first asks for it: there can be ten thousand machines, and few have values of their own.
 class RareValues {
 public:
 	bool is_empty() const { return !values || values->is_empty(); }
-	void set(const ValuesByName &p_values) { values = std::make_unique<ValuesByName>(p_values); }
+	void set(const Dictionary &p_values) { values = std::make_unique<ValuesByName>(p_values); }
 	ValuesByName &get() {
 		if (!values) {
 			values = std::make_unique<ValuesByName>();
@@ -53,21 +54,21 @@ public:
 	}
 	TypedArray<TWMachineVariable> get_variables();
 	// What this node starts with in place of the design's values: typed in by the game maker, or given by code.
-	void set_starting_values(const ValuesByName &p_values) {
+	void set_starting_values(const Dictionary &p_values) {
 		starting_values.set(p_values);
 		has_first_values = false;
 	}
-	ValuesByName get_starting_values() { return starting_values.get(); }
-	void set_handed_values(const ValuesByName &p_values) {
+	Dictionary get_starting_values() { return starting_values.get(); }
+	void set_handed_values(const Dictionary &p_values) {
 		handed_values.set(p_values);
 		has_first_values = false;
 	}
-	ValuesByName get_handed_values() { return handed_values.get(); }
+	Dictionary get_handed_values() { return handed_values.get(); }
 	void set_physics_tick(bool p_on);
 	bool get_physics_tick() const { return physics_tick; }
 	void set_debug_log(bool p_on);
 	bool get_debug_log() const { return debug_log; }
-	void set_values(const ValuesByName &p_table);
+	void set_values(const Dictionary &p_table);
 	// Read-only while the machine runs.
 	Dictionary get_values() const;
 	void set_target(Node *p_target);

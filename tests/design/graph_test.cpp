@@ -210,7 +210,7 @@ TEST("A design knows its events, and each record says what it is") {
 					Array::make(event("", true), event("Knock", false), Variant(), bell, event("Bell", true)) } });
 	CHECK_EQ(design->call("global_event_names"), Variant(Array::make(StringName("Bell"))));
 	CHECK_EQ(design->call("event_named", "Bell"), Variant(bell));
-	CHECK(design->call("event_named", "Gong").is_null());
+	CHECK(!design->call("event_named", "Gong").booleanize());
 
 	const struct {
 		Ref<Resource> record;
@@ -240,7 +240,7 @@ TEST("A variable starts a machine with a value of the machine's own") {
 	CHECK_EQ(node->call("starting_value_for", Variant()), Variant());
 	CHECK_EQ(warnings.take(), "");
 	node->set("starting_node", NodePath("Gone"));
-	CHECK(start(node).is_null());
+	CHECK(!start(node).booleanize());
 	CHECK(warnings.take().contains(
 			"Variable goal on Machine starts with no node, as nothing is at Gone from the machine."));
 	start(node);
@@ -253,7 +253,7 @@ TEST("A variable starts a machine with a value of the machine's own") {
 	CHECK_EQ(start(doors), Variant(paths));
 	doors->set("items_are", 1);
 	const Array started = start(doors);
-	CHECK(started.size() == 3 && started[0] == Variant(door) && started[1] == Variant(3) && started[2].is_null());
+	CHECK(started.size() == 3 && started[0] == Variant(door) && started[1] == Variant(3) && !started[2].booleanize());
 	CHECK(warnings.take().contains("Item 3 of list doors on Machine holds no node, as nothing is at"));
 	CHECK_EQ(doors->get("default_value"), Variant(Array::make(NodePath("Door"), 3, NodePath())));
 	doors->set("default_value", TypedArray<NodePath>(Array::make(NodePath("Door"))));

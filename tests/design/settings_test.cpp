@@ -5,12 +5,11 @@
 #include "support/callables.hpp"
 #include "support/designs.hpp"
 #include "support/reports.hpp"
+#include "support/scripts.hpp"
 #include "support/test.hpp"
 
 #include <godot_cpp/classes/resource_loader.hpp>
 #include <godot_cpp/classes/resource_saver.hpp>
-#include <main/session.hpp>
-#include <script/cpp_script.hpp>
 
 #include <atomic>
 #include <thread>
@@ -22,59 +21,54 @@ using namespace godot;
 namespace {
 
 // An action of a game maker's own, with a setting of every sort.
-const ScriptFile travel("res://test/action_travel.gd", "TWTravelAction", [](ScriptBuilder &script) {
-	script.extends("TWMachineAction")
-			.exported(PropertyInfo(Variant::FLOAT, "speed"), 300.0)
-			.exported(PropertyInfo(Variant::INT, "steps"), 3)
-			.exported(PropertyInfo(Variant::INT, "mode", PROPERTY_HINT_ENUM, "Calm:0,Wild:5,Mad"), 0)
-			.exported(PropertyInfo(Variant::BOOL, "looping"), true)
-			.exported(PropertyInfo(Variant::VECTOR2, "to"), Vector2(12, 40))
-			.exported(PropertyInfo(Variant::RECT2, "area"), Rect2(1, 2, 3, 4))
-			.exported(PropertyInfo(Variant::COLOR, "tint"), Color(1, 0, 0))
-			.exported(PropertyInfo(Variant::STRING, "title"), "Home")
-			.exported(PropertyInfo(Variant::NODE_PATH, "rider_path"), NodePath("../Rider"))
-			.exported(PropertyInfo(Variant::NODE_PATH, "goal_path"), NodePath())
-			.exported(PropertyInfo(Variant::STRING_NAME, "goal_variable"), StringName())
-			.exported(PropertyInfo(Variant::STRING_NAME, "mode_variable"), StringName())
-			.exported(PropertyInfo(Variant::STRING_NAME, "area_variable"), StringName())
-			.exported(PropertyInfo(Variant::STRING_NAME, "input_action"), StringName("ui_accept"))
-			.exported(PropertyInfo(Variant::STRING_NAME, "animation"), StringName("walk"))
-			.exported(PropertyInfo(Variant::STRING_NAME, "store_in"), StringName())
-			.exported(PropertyInfo(Variant::STRING_NAME, "done_event"), StringName())
-			.exported(PropertyInfo(Variant::ARRAY, "events"), Array())
-			.exported(
-					PropertyInfo(Variant::STRING_NAME, "old_variable", PROPERTY_HINT_NONE, "", PROPERTY_USAGE_STORAGE),
-					StringName("ghost"))
-			.exported(PropertyInfo(Variant::NIL, "anything", PROPERTY_HINT_NONE, "",
-							  PROPERTY_USAGE_DEFAULT | PROPERTY_USAGE_NIL_IS_VARIANT),
-					Variant())
-			.variable("caption", "")
-			// The caption is whatever the test asks for: "{speed}" is the setting as captions word it.
-			.method(D_METHOD("_summary"),
-					[](Object *self) -> String {
-						String line = self->get("caption");
-						for (const char *setting : { "speed", "steps", "to", "area", "tint", "title", "animation" }) {
-							line = line.replace(vformat("{%s}", setting),
-									ClassDBSingleton::get_singleton()->class_call_static(
-											"TWMachineAction", "said", self->get(setting)));
-						}
-						line = line.replace("{clock}",
-								ClassDBSingleton::get_singleton()->class_call_static(
-										"TWMachineAction", "shown_as", self->get("speed"), "mm:ss"));
-						line = line.replace("{looping}", self->get("looping") ? "yes" : "no");
-						line = line.replace("{rider_path}",
-								ClassDBSingleton::get_singleton()->class_call_static(
-										"TWMachineAction", "name_in_line", self->get("rider_path")));
-						line = line.replace("{done_event}", self->get("done_event"));
-						return self->get("mode") ? line + " wildly" : line;
-					})
-			.method(D_METHOD("_optional_names"), [](Object *) { return Array::make(StringName("done_event")); });
-});
+const test::Script travel("res://test/action_travel.gd", R"(
+	class_name TWTravelAction
+	extends TWMachineAction
+
+	@export var speed := 300.0
+	@export var steps := 3
+	@export_enum("Calm:0", "Wild:5", "Mad") var mode := 0
+	@export var looping := true
+	@export var to := Vector2(12, 40)
+	@export var area := Rect2(1, 2, 3, 4)
+	@export var tint := Color(1, 0, 0)
+	@export var title := "Home"
+	@export var rider_path := NodePath("../Rider")
+	@export var goal_path := NodePath()
+	@export var goal_variable := &""
+	@export var mode_variable := &""
+	@export var area_variable := &""
+	@export var input_action := &"ui_accept"
+	@export var animation := &"walk"
+	@export var store_in := &""
+	@export var done_event := &""
+	@export var events := []
+	@export_storage var old_variable := &"ghost"
+	@export var anything: Variant
+
+	# The caption is whatever the test asks for: "{speed}" is the setting as captions word it.
+	var caption := ""
+
+	func _summary():
+		var line := caption
+		for setting in ["speed", "steps", "to", "area", "tint", "title", "animation"]:
+			line = line.replace("{%s}" % setting, TWMachineAction.said(get(setting)))
+		line = line.replace("{clock}", TWMachineAction.shown_as(speed, "mm:ss"))
+		line = line.replace("{looping}", "yes" if looping else "no")
+		line = line.replace("{rider_path}", TWMachineAction.name_in_line(rider_path))
+		line = line.replace("{done_event}", done_event)
+		return line + " wildly" if mode else line
+
+	func _optional_names():
+		return [&"done_event"]
+)");
 
 // Starts with Every Frame, as a script does that sets the run mode when it is made.
-const ScriptFile keeper("res://test/action_keeper.gd", "", [](ScriptBuilder &script) {
-	script.extends("TWMachineAction").method(D_METHOD("_init"), [](Object *self) { self->set("run_mode", 1); });
-});
+const test::Script keeper("res://test/action_keeper.gd", R"(
+	extends TWMachineAction
+	func _init():
+		run_mode = 1
+)");
 
 template <typename... Args>
 Variant ask(const char *function, const Args &...arguments) {
@@ -196,8 +190,6 @@ TEST("Actions are made and filled on many threads at once, as a game does that l
 			thread.join();
 		}
 		CHECK_EQ(kept.load(), 8);
-		// A new start finds nothing of what the threads had looked up.
-		REQUIRE(test::restart());
 	}
 }
 
@@ -376,21 +368,31 @@ TEST("A running action follows a first variable that a script names in place") {
 TEST("A script may free the machine while its settings are read") {
 	Node *machine = nullptr;
 	int entered = 0;
-	const auto free_it = [&] { memdelete(std::exchange(machine, nullptr)); };
-	const ScriptFile hook("res://test/by_hook.gd", "", [&](ScriptBuilder &script) {
-		script.extends("TWMachineAction")
-				.exported(PropertyInfo(Variant::INT, "first"), 0)
-				.method(D_METHOD("_read_variables", "m"), [&](Object *, Object *) { free_it(); })
-				.method(D_METHOD("_enter", "m", "index"), [&](Object *, Object *, int64_t) { entered++; });
-	});
-	const ScriptFile setter("res://test/by_setter.gd", "", [&](ScriptBuilder &script) {
-		script.extends("TWMachineAction")
-				.exported(
-						PropertyInfo(Variant::INT, "first"), [](Object *) { return Variant(0); },
-						[&](Object *, const Variant &) { free_it(); })
-				.exported(PropertyInfo(Variant::INT, "second"), 0)
-				.method(D_METHOD("_enter", "m", "index"), [&](Object *, Object *, int64_t) { entered++; });
-	});
+	const test::Script::Hooks hooks = { { "free_it",
+												[&](const Array &) {
+													memdelete(std::exchange(machine, nullptr));
+													return Variant();
+												} },
+		{ "note_entry", [&](const Array &) { return Variant(++entered); } } };
+	const test::Script hook("res://test/by_hook.gd", R"(
+		extends TWMachineAction
+		@export var first := 0
+		func _read_variables(_m):
+			free_it.call()
+		func _enter(_m, _index):
+			note_entry.call()
+	)",
+			hooks);
+	const test::Script setter("res://test/by_setter.gd", R"(
+		extends TWMachineAction
+		@export var first := 0:
+			set(_value):
+				free_it.call()
+		@export var second := 0
+		func _enter(_m, _index):
+			note_entry.call()
+	)",
+			hooks);
 	for (const char *path : { "res://test/by_hook.gd", "res://test/by_setter.gd" }) {
 		const Ref<Resource> action = scripted(path, { { "first_variable", "it" }, { "second_variable", "it" } });
 		const Ref<Resource> second = test::state("Second", {}, { { "actions", Array::make(action) } });
@@ -429,16 +431,16 @@ TEST("Machines that share a design read their own variables") {
 
 TEST("Scripts run a kind by extending it, or by standing where its front script stands") {
 	// The second isn't based on the kind's class: it only has the same settings.
-	const ScriptFile slower("res://test/slower.gd", "", [](ScriptBuilder &script) {
-		script.extends("TWWaitAction")
-				.method(D_METHOD("_enter", "m", "index"), [](Object *self, Object *m, int64_t index) {
-					self->set("seconds", double(self->get("seconds")) * 3);
-					self->call("enter_default", m, index);
-				});
-	});
-	const ScriptFile front("res://addons/tarnwick/actions/flow/action_wait.gd", "", [](ScriptBuilder &script) {
-		script.extends("TWMachineAction").exported(PropertyInfo(Variant::FLOAT, "seconds"), 0.3);
-	});
+	const test::Script slower("res://test/slower.gd", R"(
+		extends TWWaitAction
+		func _enter(m, index):
+			seconds *= 3
+			enter_default(m, index)
+	)");
+	const test::Script front("res://addons/tarnwick/actions/flow/action_wait.gd", R"(
+		extends TWMachineAction
+		@export var seconds := 0.3
+	)");
 	const Ref<Resource> extended = test::resource("TWWaitAction", { { "seconds", 0.1 } });
 	extended->set_script(ResourceLoader::get_singleton()->load("res://test/slower.gd"));
 	for (const Ref<Resource> &wait : { extended, scripted("res://addons/tarnwick/actions/flow/action_wait.gd") }) {
@@ -453,12 +455,12 @@ TEST("Scripts run a kind by extending it, or by standing where its front script 
 }
 
 TEST("A script that stands for a kind lends it the settings of the kind above, too") {
-	const ScriptFile front("res://addons/tarnwick/actions/flow/action_assert.gd", "", [](ScriptBuilder &script) {
-		script.extends("TWMachineAction")
-				.exported(PropertyInfo(Variant::OBJECT, "condition"))
-				.exported(PropertyInfo(Variant::INT, "when_false"), 2)
-				.exported(PropertyInfo(Variant::STRING, "message"), "Out of luck");
-	});
+	const test::Script front("res://addons/tarnwick/actions/flow/action_assert.gd", R"(
+		extends TWMachineAction
+		@export var condition: Resource
+		@export var when_false := 2
+		@export var message := "Out of luck"
+	)");
 	test::Reports reports;
 	for (const double chance : { 1.0, 0.0 }) {
 		const Ref<Resource> luck = test::resource("TWChanceCondition", { { "chance", chance } });
@@ -471,19 +473,22 @@ TEST("A script that stands for a kind lends it the settings of the kind above, t
 TEST("A script that stands for a kind has its own words for what is wrong, and its own nothing") {
 	test::Reports reports;
 	PackedStringArray told;
-	const ScriptFile send("res://addons/tarnwick/actions/flow/action_send_event.gd", "", [&](ScriptBuilder &script) {
-		script.extends("TWMachineAction")
-				.method(D_METHOD("_warn_send", "m", "index", "which", "node"),
-						[&](Object *, Object *m, int64_t index, int64_t which, Object *) {
-							told.push_back(vformat("%s %d %d", m->get("name"), index, which));
-						});
-	});
+	const test::Script::Hooks hooks = { { "tell", [&](const Array &words) {
+											 told.push_back(words[0]);
+											 return Variant();
+										 } } };
+	const test::Script send("res://addons/tarnwick/actions/flow/action_send_event.gd", R"(
+		extends TWMachineAction
+		func _warn_send(m, index, which, _node):
+			tell.call("%s %d %d" % [m.name, index, which])
+	)",
+			hooks);
 	// This one has no words, so the kind's are told.
-	const ScriptFile set("res://addons/tarnwick/actions/flow/action_set_variable.gd", "", [](ScriptBuilder &script) {
-		script.extends("TWMachineAction")
-				.exported(PropertyInfo(Variant::STRING_NAME, "variable_name"), StringName())
-				.exported(PropertyInfo(Variant::NIL, "value"), Variant());
-	});
+	const test::Script set("res://addons/tarnwick/actions/flow/action_set_variable.gd", R"(
+		extends TWMachineAction
+		@export var variable_name := &""
+		@export var value: Variant
+	)");
 	const char *front = "res://addons/tarnwick/actions/flow/action_set_variable.gd";
 	Node *machine = running(Array::make(scripted(front, { { "variable_name", "it" } }), scripted(front),
 									scripted("res://addons/tarnwick/actions/flow/action_send_event.gd")),
@@ -492,11 +497,13 @@ TEST("A script that stands for a kind has its own words for what is wrong, and i
 	CHECK_EQ(told, PackedStringArray({ "Machine 2 0" }));
 	CHECK(reports.take().begins_with("Set Variable on Machine has no variable picked to change"));
 
-	const ScriptFile louder("res://test/louder.gd", "", [&](ScriptBuilder &script) {
-		script.extends("TWSendEventAction")
-				.method(D_METHOD("_warn_send", "m", "index", "which", "node"),
-						[&](Object *, Object *, int64_t, int64_t, Object *) { told.push_back("extended"); });
-	});
+	const test::Script louder("res://test/louder.gd", R"(
+		extends TWSendEventAction
+		@warning_ignore("native_method_override")
+		func _warn_send(_m, _index, _which, _node):
+			tell.call("extended")
+	)",
+			hooks);
 	const Ref<Resource> extended = test::resource("TWSendEventAction");
 	extended->set_script(ResourceLoader::get_singleton()->load("res://test/louder.gd"));
 	running(Array::make(extended), Array());
@@ -504,16 +511,14 @@ TEST("A script that stands for a kind has its own words for what is wrong, and i
 }
 
 TEST("Scripts run a kind's work by its name, with the settings of the moment") {
-	const ScriptFile counting("res://test/action_counting.gd", "", [](ScriptBuilder &script) {
-		script.extends("TWMachineAction")
-				.exported(PropertyInfo(Variant::STRING_NAME, "variable_name"), StringName("it"))
-				.exported(PropertyInfo(Variant::INT, "operation"), 1)
-				.exported(PropertyInfo(Variant::INT, "value"), 2)
-				.method(D_METHOD("_enter", "m", "index"), [](Object *self, Object *m, int64_t index) {
-					ClassDBSingleton::get_singleton()->class_call_static(
-							"TWMachineBase", "native_action", "set_variable", 0, self, m, index);
-				});
-	});
+	const test::Script counting("res://test/action_counting.gd", R"(
+		extends TWMachineAction
+		@export var variable_name := &"it"
+		@export var operation := 1
+		@export var value := 2
+		func _enter(m, index):
+			TWMachineBase.native_action("set_variable", 0, self, m, index)
+	)");
 	Node *machine =
 			running(Array::make(scripted("res://test/action_counting.gd")), Array::make(test::variable("it", 5)));
 	CHECK_EQ(machine->call("get_value", "it"), Variant(7));
@@ -569,13 +574,13 @@ TEST("What happens later reads the settings of its own machine, and its own memo
 }
 
 TEST("What happens later for a node that stood for a kind ends with the node") {
-	const ScriptFile ear("res://test/ear.gd", "", [](ScriptBuilder &script) {
-		script.extends("Node")
-				.variable("node_path", NodePath("/root/Bell"))
-				.variable("signal_name", "rang")
-				.variable("event_name", "go")
-				.variable("store_argument_in", "heard");
-	});
+	const test::Script ear("res://test/ear.gd", R"(
+		extends Node
+		var node_path := NodePath("/root/Bell")
+		var signal_name := "rang"
+		var event_name := "go"
+		var store_argument_in := "heard"
+	)");
 	Node *bell = test::in_tree(test::node("Node", "Bell"));
 	bell->add_user_signal("rang");
 	Node *action = test::node("Node", "Ear");
@@ -716,10 +721,11 @@ TEST("In the editor, a setting that takes any type is offered as one") {
 		const Dictionary setting = property(object.ptr(), name);
 		return setting["type"] == Variant(Variant::NIL) && (int64_t(setting["usage"]) & PROPERTY_USAGE_NIL_IS_VARIANT);
 	};
-	CHECK(!takes_any(set, "value"));
-	CHECK(!ask("holds_any_type", travel->get_script(), "anything"));
-
-	const_cast<Session::Options &>(Session::get_options()).editor_hint = true;
+	if (!Engine::get_singleton()->is_editor_hint()) {
+		CHECK(!takes_any(set, "value"));
+		CHECK(!ask("holds_any_type", travel->get_script(), "anything"));
+		test::begin_anew({ "--editor" });
+	}
 	CHECK(takes_any(set, "value"));
 	CHECK(!takes_any(set, "per_second"));
 	CHECK(ask("holds_any_type", travel->get_script(), "anything"));
@@ -763,7 +769,7 @@ TEST("Help is found for a class, its settings and those it has from above") {
 			continue;
 		}
 		if (String(ask("doc_of", name, "")).is_empty()) {
-			test::fail(__FILE__, __LINE__, name + " has no help");
+			test::fail(__FILE__, __LINE__, vformat("%s has no help", name));
 		}
 		const Array properties = classes->class_get_property_list(name, true);
 		for (int64_t i = 0; i < properties.size(); i++) {
@@ -792,17 +798,18 @@ TEST("An action tells which variables and events it names") {
 }
 
 TEST("A script is asked first, and a hook that can't be called counts as none") {
-	const ScriptFile hooked("res://test/action_hooked.gd", "", [](ScriptBuilder &script) {
-		script.extends("TWMachineAction")
-				.method(D_METHOD("_uses_run_mode"), [](Object *) { return false; })
-				.method(D_METHOD("_wants_physics", "too_much"), [](Object *, int64_t) { return true; })
-				.method(D_METHOD("_update", "m", "index", "delta"), [](Object *, Object *, int64_t, double) {});
-	});
-	const ScriptFile asked("res://test/condition_is_hungry.gd", "", [](ScriptBuilder &script) {
-		script.extends("TWMachineCondition").method(D_METHOD("_check", "m", "index"), [](Object *, Object *, int64_t) {
-			return true;
-		});
-	});
+	const test::Script hooked("res://test/action_hooked.gd", R"(
+		extends TWMachineAction
+		func _uses_run_mode():
+			return false
+		func _update(_m, _index, _delta):
+			pass
+	)");
+	const test::Script asked("res://test/condition_is_hungry.gd", R"(
+		extends TWMachineCondition
+		func _check(_m, _index):
+			return true
+	)");
 	const Ref<Resource> plain = test::resource("TWMachineAction");
 	const Ref<Resource> action = scripted("res://test/action_hooked.gd");
 	for (const Ref<Resource> &each : { plain, action }) {
@@ -832,12 +839,11 @@ TEST("A script is asked first, and a hook that can't be called counts as none") 
 }
 
 TEST("A condition is asked with its variables read, and a script that extends a kind answers for it") {
-	const ScriptFile front("res://addons/tarnwick/conditions/condition_chance.gd", "",
-			[](ScriptBuilder &script) { script.extends("TWChanceCondition"); });
-	const ScriptFile never("res://test/condition_never.gd", "", [](ScriptBuilder &script) {
-		script.extends("res://addons/tarnwick/conditions/condition_chance.gd")
-				.method(D_METHOD("_check", "m", "index"), [](Object *, Object *, int64_t) { return false; });
-	});
+	const test::Script never("res://test/condition_never.gd", R"(
+		extends "res://addons/tarnwick/conditions/condition_chance.gd"
+		func _check(_m, _index):
+			return false
+	)");
 	Node *machine = running(Array(), Array::make(test::variable("luck", 1.0)));
 	const struct {
 		const char *script;
@@ -868,16 +874,15 @@ TEST("A condition is asked with its variables read, and a script that extends a 
 
 TEST("A condition that names signals is left alone until one of them comes") {
 	int asked = 0;
-	const ScriptFile patient("res://test/condition_patient.gd", "", [&](ScriptBuilder &script) {
-		script.extends("TWMachineCondition")
-				.method(D_METHOD("_check", "m", "index"),
-						[&](Object *, Object *, int64_t) {
-							asked++;
-							return false;
-						})
-				.method(D_METHOD("_rest_signals", "m", "index"),
-						[](Object *self, Object *, int64_t) { return Array::make(Array::make(self, "changed")); });
-	});
+	const test::Script patient("res://test/condition_patient.gd", R"(
+		extends TWMachineCondition
+		func _check(_m, _index):
+			count.call()
+			return false
+		func _rest_signals(_m, _index):
+			return [[self, "changed"]]
+	)",
+			{ { "count", [&](const Array &) { return Variant(++asked); } } });
 	const Ref<Resource> condition = test::resource("TWMachineCondition", { { "can_rest", true } });
 	condition->set_script(ResourceLoader::get_singleton()->load("res://test/condition_patient.gd"));
 	running(Array::make(test::resource("TWCheckAction", { { "condition", condition }, { "run_mode", 1 } })), Array());
@@ -974,18 +979,17 @@ TEST("A missing variable is told once, and whole numbers stay whole") {
 }
 
 TEST("An item is known by its script, and anything else is told once") {
-	const ScriptFile sword("res://test/sword.gd", "",
-			[](ScriptBuilder &script) { script.extends("res://addons/tarnwick/runtime/item.gd"); });
+	const test::Script sword("res://test/sword.gd", R"(extends "res://addons/tarnwick/runtime/item.gd")");
 	const Ref<Resource> item = test::resource("Resource");
 	item->set_script(ResourceLoader::get_singleton()->load("res://test/sword.gd"));
 	test::Reports warnings;
 	Node *machine = running(Array(),
 			Array::make(test::variable("held", item), test::variable("empty", Variant()), test::variable("gold", 3)));
 	CHECK_EQ(ask("item_in", machine, "held"), Variant(item));
-	CHECK(ask("item_in", machine, "empty").is_null());
+	CHECK(!ask("item_in", machine, "empty").booleanize());
 	CHECK_EQ(warnings.take(), "");
 	for (const bool is_first : { true, false }) {
-		CHECK(ask("item_in", machine, "gold").is_null());
+		CHECK(!ask("item_in", machine, "gold").booleanize());
 		CHECK_EQ(warnings.take().begins_with("gold on Machine holds an int, not an item"), is_first);
 	}
 }

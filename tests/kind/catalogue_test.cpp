@@ -4,18 +4,17 @@
 #include "compiled_helpers.hpp"
 #include "support/callables.hpp"
 #include "support/designs.hpp"
-#include "support/played_scene.hpp"
+#include "support/jobs.hpp"
 #include "support/reports.hpp"
+#include "support/scripts.hpp"
 #include "support/test.hpp"
 
 #include <godot_cpp/classes/class_db_singleton.hpp>
 #include <godot_cpp/classes/file_access.hpp>
 #include <godot_cpp/classes/reg_ex.hpp>
+#include <godot_cpp/classes/reg_ex_match.hpp>
 #include <godot_cpp/classes/resource_loader.hpp>
 #include <godot_cpp/variant/utility_functions.hpp>
-
-#include <core/class_record.hpp>
-#include <script/cpp_script.hpp>
 
 #include <vector>
 
@@ -66,10 +65,10 @@ String property_line(const StringName &p_class, const Dictionary &p_info) {
 	ClassDBSingleton *classes = ClassDBSingleton::get_singleton();
 	const String name = p_info["name"];
 	const int64_t usage = p_info["usage"];
-	String line = name + ": " + type_of(p_info);
+	String line = vformat("%s: %s", name, type_of(p_info));
 
 	const Variant value = classes->class_get_property_default_value(p_class, name);
-	if (!value.is_null() && value != UtilityFunctions::type_convert(Variant(), value.get_type())) {
+	if (value.get_type() != Variant::NIL && value != UtilityFunctions::type_convert(Variant(), value.get_type())) {
 		line += " = " + UtilityFunctions::var_to_str(value);
 	}
 	switch (int64_t(p_info["hint"])) {
@@ -99,7 +98,7 @@ PackedStringArray described(const StringName &p_class) {
 		const String getter = classes->class_get_property_getter(p_class, name);
 		String line = property_line(p_class, info);
 		if (getter != "get_" + name || setter != "set_" + name) {
-			line += ", by " + (setter + " " + getter).strip_edges();
+			line += ", by " + vformat("%s %s", setter, getter).strip_edges();
 		}
 		lines.push_back(line);
 		usual.push_back(vformat("set_%s(%s: %s)", name, name, type_of(info)));
@@ -213,41 +212,37 @@ TEST("The core classes have the members that designs, scripts and the editor nam
 	CHECK(wanted.size() > 300);
 }
 
-TEST("Classes are made known as what they are, and kinds in their order") {
-	const PackedStringArray bases = { "TWFastLane", "TWMachineCore", "TWMachineBase", "TWTerrainWork" };
-	const PackedStringArray inner = { "TWDebugDrawings2D", "TWDebugDrawings3D", "TWRunWhenUnfocusedWatcher" };
+TEST("Classes are made known as an extension's, and kinds in their order") {
+	ClassDBSingleton *classes = ClassDBSingleton::get_singleton();
 	PackedStringArray kinds;
-	int all = 0;
-	for (const ClassRecord *record : ClassDB::get_classes()) {
-		if (record->api != ClassDB::API_EXTENSION) {
+	PackedStringArray others;
+	for (const String &name : classes->get_inheriters_from_class("Object")) {
+		if (!name.begins_with("TW")) {
 			continue;
 		}
-		const String name = record->name;
-		all++;
-		CHECK(record->create && !record->is_runtime);
-		CHECK_EQ(name + (record->is_virtual ? " is virtual" : ""), name + (bases.has(name) ? " is virtual" : ""));
-		CHECK_EQ(name + (record->exposed ? "" : " is internal"), name + (inner.has(name) ? " is internal" : ""));
-		for (const char *base : { "TWMachineAction", "TWMachineCondition" }) {
-			if (name != base && ClassDB::is_parent_class(name, base)) {
-				kinds.push_back(name);
-			}
-		}
+		CHECK_EQ(classes->class_get_api_type(name), ClassDBSingleton::API_EXTENSION);
+		const String parent = classes->get_parent_class(name);
+		(parent.ends_with("Action") || parent.ends_with("Condition") ? kinds : others).push_back(name);
 	}
 	PackedStringArray wanted;
 	for (const KnownKind &kind : known_kinds()) {
 		wanted.push_back(kind.name);
 	}
 	expect_listed("tests/kind/kinds.txt", kinds, wanted);
-	// The core classes and the inner ones.
-	CHECK_EQ(all - kinds.size(), 14 + inner.size());
+	// The core classes, and three that only the library makes.
+	CHECK_EQ(others.size(), 17);
 }
 
 TEST("Each kind has the settings that designs name, with their help, their side and their values in 2D") {
-	const_cast<Session::Options &>(Session::get_options()).editor_hint = true;
+	if (!Engine::get_singleton()->is_editor_hint()) {
+		test::begin_anew({ "--editor" });
+	}
 	int64_t with_value_in_2d = 0;
 	for (const KnownKind &kind : known_kinds()) {
 		with_value_in_2d += kind.settings.count("=");
-		CHECK_EQ(kind.name + (String(ask("doc_of", kind.name, "")).is_empty() ? " has no help" : ""), kind.name);
+		if (String(ask("doc_of", kind.name, "")).is_empty()) {
+			test::fail("tests/kind/kinds.txt", 0, vformat("%s has no help", kind.name));
+		}
 		const Array properties = ClassDBSingleton::get_singleton()->class_get_property_list(kind.name, true);
 		PackedStringArray settings;
 		for (int64_t i = 0; i < properties.size(); i++) {
@@ -257,7 +252,7 @@ TEST("Each kind has the settings that designs name, with their help, their side 
 		for (String &setting : settings) {
 			setting = setting_line(test::resource(kind.name.utf8().get_data()), setting);
 		}
-		CHECK_EQ(kind.name + ": " + String(" ").join(settings), kind.name + ": " + kind.settings);
+		CHECK_EQ(vformat("%s: %s", kind.name, String(" ").join(settings)), vformat("%s: %s", kind.name, kind.settings));
 	}
 	CHECK_EQ(Dictionary(ask("starts_in_2d")).size(), with_value_in_2d);
 }
@@ -266,23 +261,25 @@ TEST("Each kind is found by its front script and by its key") {
 	// Most have something to say about settings that are left empty.
 	test::Reports reports;
 	int times_read = 0;
-	const ScriptFile spy("res://test/spy.gd", "", [&](ScriptBuilder &script) {
-		script.extends("Resource")
-				.exported(
-						PropertyInfo(Variant::INT, "run_mode"),
-						[&](Object *) {
-							times_read++;
-							return Variant(0);
-						},
-						[](Object *, const Variant &) {});
-	});
+	const test::Script spy("res://test/spy.gd", R"(
+		extends Resource
+		var run_mode: int:
+			get:
+				count.call()
+				return 0
+	)",
+			{ { "count", [&](const Array &) { return Variant(++times_read); } } });
 	for (const KnownKind &kind : known_kinds()) {
+		// That would be the end of this test, too.
+		if (kind.key == "quit_game") {
+			continue;
+		}
 		// The library does the work of a script that it knows, so its hooks are not asked.
 		bool was_asked = false;
-		const auto hook = [&](Object *, Object *, int64_t) { return was_asked = true; };
-		const ScriptFile front(kind.front_script.utf8().get_data(), "", [&](ScriptBuilder &script) {
-			script.extends(kind.name).method(D_METHOD(kind.key.is_empty() ? "_check" : "_enter", "m", "index"), hook);
-		});
+		const String text = vformat("extends %s\nfunc %s(_m, _index):\n\treturn asked.call()", kind.name,
+				kind.key.is_empty() ? "_check" : "_enter");
+		const test::Script front(kind.front_script.utf8().get_data(), text.utf8().get_data(),
+				{ { "asked", [&](const Array &) { return Variant(was_asked = true); } } });
 		const Ref<Resource> made = test::resource(kind.name.utf8().get_data());
 		made->set_script(ResourceLoader::get_singleton()->load(kind.front_script));
 		const Ref<Resource> action =
@@ -295,7 +292,7 @@ TEST("Each kind is found by its front script and by its key") {
 		test::in_tree(machine);
 		test::play();
 		if (was_asked) {
-			test::fail("tests/kind/kinds.txt", 0, kind.name + " isn't found by " + kind.front_script);
+			test::fail("tests/kind/kinds.txt", 0, vformat("%s isn't found by %s", kind.name, kind.front_script));
 		}
 
 		// Work that is found by its key reads the settings of whatever it is given.
@@ -307,7 +304,7 @@ TEST("Each kind is found by its front script and by its key") {
 					"TWMachineBase", "native_action", kind.key, stage, other, machine, 0);
 		}
 		if (!kind.key.is_empty() && times_read == 0) {
-			test::fail("tests/kind/kinds.txt", 0, kind.name + " isn't found by " + kind.key);
+			test::fail("tests/kind/kinds.txt", 0, vformat("%s isn't found by %s", kind.name, kind.key));
 		}
 		memdelete(machine);
 	}
@@ -380,7 +377,7 @@ TEST("Each compiled helper is found by its name") {
 	CHECK_EQ(helpers.size(), 63);
 	for (const String &name : helpers) {
 		ClassDBSingleton::get_singleton()->class_call_static("TWMachineBase", "native_helper", name, Array());
-		CHECK_EQ(name + (reports.take().contains("no compiled helper") ? " is missing" : ""), name);
+		CHECK_EQ(vformat("%s: %s", name, reports.take().contains("no compiled helper")), vformat("%s: false", name));
 	}
 }
 

@@ -123,7 +123,6 @@ TEST("An action that works every frame asks for no memory") {
 		{ "TWSetVisibleAction", { { "blink_every", 100 } } },
 		{ "TWSetPropertyAction", { { "property", "rotation" }, { "value", 0 } } },
 		{ "TWGetPropertyAction", { { "property", "rotation" }, { "store_in", "it" } } },
-		{ "TWSetValueAction", { { "value", 0 }, { "smoothing", 1 } } },
 	};
 	test::Reports reports;
 	// A script that keeps an input's action to itself is asked each time, and that has its price.

@@ -2,19 +2,23 @@
 
 #include "support/callables.hpp"
 #include "support/kind_tables.hpp"
-
-#include <script/cpp_script.hpp>
+#include "support/scripts.hpp"
 
 using namespace godot;
 
 TEST("A warning that was told isn't worded again until it is about something else") {
 	PackedStringArray worded;
-	Scripts::remove("res://addons/tarnwick/runtime/tarnwick_warnings.gd");
-	const ScriptFile reporter("res://addons/tarnwick/runtime/tarnwick_warnings.gd", "", [&](ScriptBuilder &script) {
-		const auto note = [&](Object *, const Variant &, const String &message) { worded.push_back(message); };
-		script.static_method(D_METHOD("once", "machine", "index", "message"), note);
-		script.static_method(D_METHOD("once_for", "machine", "key", "text"), note);
-	});
+	const test::Function::Body note = [&](const Array &message) {
+		worded.push_back(message[0]);
+		return Variant();
+	};
+	const test::Script reporter("res://addons/tarnwick/runtime/tarnwick_warnings.gd", R"(
+		static func once(_machine, _index, message):
+			note.call(message)
+		static func once_for(_machine, _key, text):
+			note.call(text)
+	)",
+			{ { "note", note } });
 	Node *owner = test::in_tree(test::node("Node", "Owner"));
 	Node *machine =
 			test::doing("TWSetValueAction", { { "node_path", NodePath("../Bar") }, { "run_mode", 1 } }, {}, owner);
@@ -28,8 +32,8 @@ TEST("A warning that was told isn't worded again until it is about something els
 	memdelete(machine);
 
 	machine = test::doing("TWGetPropertyAction",
-			{ { "from_variables", Dictionary{ { StringName("property"), StringName("which") } } }, { "store_in", "it" },
-					{ "run_mode", 1 } },
+			{ { "from_variables", test::dictionary({ { StringName("property"), StringName("which") } }) },
+					{ "store_in", "it" }, { "run_mode", 1 } },
 			{ { "which", "life" } }, owner);
 	test::play(10);
 	machine->call("set_value", "which", "mana");

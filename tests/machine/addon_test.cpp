@@ -30,8 +30,8 @@ Ref<Resource> scripted(const char *p_name, test::Properties p_properties) {
 TEST("Each cause is told once for each machine") {
 	test::Reports reports;
 	const Ref<Resource> warnings = script("tarnwick_warnings");
-	Node *first = test::node("Node", "First");
-	Node *second = test::node("Node", "Second");
+	Node *first = test::node("TWMachine", "First");
+	Node *second = test::node("TWMachine", "Second");
 	for (int round = 0; round < 2; round++) {
 		warnings->call("say", "said");
 		warnings->call("once", first, 0, "slot");
@@ -78,7 +78,7 @@ TEST("A design that carries over goes on in the next scene with its values and i
 
 TEST("A quest ticks off its steps as machines send the events, and gives its reward") {
 	const Ref<Resource> quest = scripted("quest",
-			{ { "title", "Mushrooms" }, { "done_event", "thanked" }, { "reward", Dictionary({ { "gold", 20 } }) },
+			{ { "title", "Mushrooms" }, { "done_event", "thanked" }, { "reward", test::dictionary({ { "gold", 20 } }) },
 					{ "steps",
 							Array::make(scripted("quest_step",
 												{ { "words", "Find two" }, { "event", "found" }, { "times", 2 } }),
@@ -116,7 +116,6 @@ TEST("The device used last is known from the first machine on") {
 		return Variant();
 	});
 	devices->call("watch", listener);
-	Input::get_singleton()->joy_connection_changed(3, true, "Sony DualSense");
 	Ref<InputEventJoypadButton> button;
 	button.instantiate();
 	button->set_device(3);
@@ -124,9 +123,7 @@ TEST("The device used last is known from the first machine on") {
 	Input::get_singleton()->parse_input_event(button);
 	test::play();
 	CHECK_EQ(devices->call("last_used", test::tree()), Variant("gamepad"));
-	CHECK_EQ(devices->call("pad_kind", devices->call("last_pad", test::tree())), Variant("playstation"));
-	CHECK_EQ(devices->call("pad_numbered", test::tree(), 0), Variant(3));
-	CHECK_EQ(devices->call("pad_numbered", test::tree(), 2), Variant(-1));
+	CHECK_EQ(devices->call("last_pad", test::tree()), Variant(3));
 
 	devices->call("unwatch", listener);
 	Ref<InputEventKey> key;

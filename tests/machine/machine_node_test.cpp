@@ -3,16 +3,19 @@
 #include "support/callables.hpp"
 #include "support/designs.hpp"
 #include "support/reports.hpp"
+#include "support/scripts.hpp"
 #include "support/test.hpp"
 
 #include <godot_cpp/classes/input_event_mouse_button.hpp>
-#include <script/cpp_script.hpp>
+#include <godot_cpp/classes/resource_loader.hpp>
 
 using namespace godot;
 
 namespace {
 
-const Variant nobody = static_cast<Object *>(nullptr);
+Variant nobody() {
+	return static_cast<Object *>(nullptr);
+}
 
 Ref<Resource> two_states() {
 	return test::design(Array::make(test::state("A", { { "go", "B" } }), test::state("B", { { "back", "A" } })));
@@ -225,7 +228,7 @@ TEST("A path leads to the node that stands there now") {
 	const NodePath path("../Room/Lamp");
 	CHECK_EQ(machine->call("node_at", path), Variant(old_lamp));
 	old_room->set_name("Attic");
-	CHECK_EQ(machine->call("node_at", path), nobody);
+	CHECK_EQ(machine->call("node_at", path), nobody());
 	Node *lamp = test::in_tree(test::node("Node", "Lamp"), test::in_tree(test::node("Node", "Room")));
 	CHECK_EQ(machine->call("node_at", path), Variant(lamp));
 }
@@ -236,12 +239,12 @@ TEST("The machine of a node is its own, else the nearest above") {
 	};
 	Node *body = test::in_tree(test::node("Node", "Body"));
 	Node *hand = test::in_tree(test::node("Node", "Hand"), body);
-	CHECK_EQ(find("machine_of_or_above", hand), nobody);
+	CHECK_EQ(find("machine_of_or_above", hand), nobody());
 	Node *extra = test::in_tree(test::machine(two_states(), "Extra"), body);
 	CHECK_EQ(find("machine_of", body), Variant(extra));
 	Node *machine = test::in_tree(test::machine(two_states(), "Machine"), body);
 	CHECK_EQ(find("machine_of", body), Variant(machine));
-	CHECK_EQ(find("machine_of", hand), nobody);
+	CHECK_EQ(find("machine_of", hand), nobody());
 	CHECK_EQ(find("machine_of_or_above", hand), Variant(machine));
 }
 
@@ -287,13 +290,13 @@ TEST("Variables start with what the design, the node and code say, within their 
 		{ "share", 3, 13 },
 	};
 	for (const auto &[name, given, wanted] : cases) {
-		Node *machine = start({ { StringName(name), given } }, {});
+		Node *machine = start(test::dictionary({ { StringName(name), given } }), {});
 		const Variant value = machine->call("get_value", name);
 		CHECK_EQ(value, wanted);
 		CHECK_EQ(value.get_type(), wanted.get_type());
 		memdelete(machine);
 	}
-	Node *machine = start({}, { { StringName("unknown"), 1 }, { StringName("share"), 12 } });
+	Node *machine = start({}, test::dictionary({ { StringName("unknown"), 1 }, { StringName("share"), 12 } }));
 	CHECK_EQ(machine->call("get_value", "unknown"), Variant(1));
 	CHECK_EQ(machine->call("get_value", "share"), Variant(12));
 }
@@ -310,8 +313,8 @@ TEST("Whoever looks at a machine before it starts, or writes its variables, leav
 		int hp;
 	} cases[] = {
 		{ "template", design(50), 50 },
-		{ "starting_values", Dictionary({ { StringName("hp"), 4 } }), 4 },
-		{ "handed_values", Dictionary({ { StringName("hp"), 5 } }), 5 },
+		{ "starting_values", test::dictionary({ { StringName("hp"), 4 } }), 4 },
+		{ "handed_values", test::dictionary({ { StringName("hp"), 5 } }), 5 },
 	};
 	for (const auto &[setting, value, hp] : cases) {
 		Node *level = test::node("Node", "Level");
@@ -461,17 +464,17 @@ TEST("Clicks count when they begin and end on the target") {
 }
 
 // What a machine asks of a navigation agent.
-static const ScriptFile agent_script("res://agent.gd", "", [](ScriptBuilder &script) {
-	script.extends("Node")
-			.variable("velocity")
-			.signal(MethodInfo("velocity_computed", PropertyInfo(Variant::VECTOR3, "safe_velocity")));
-});
+static const test::Script agent_script("res://agent.gd", R"(
+	extends Node
+	signal velocity_computed(safe_velocity: Vector3)
+	var velocity
+)");
 
 TEST("A body that avoids others keeps its own fall, and goes on when its agent sees no way") {
 	Node *machine = test::in_tree(test::machine(two_states()));
 	Node *body = test::in_tree(test::node("CharacterBody3D", "Body"));
 	Node *agent = test::in_tree(test::node("Node", "Agent"), body);
-	agent->set_script(Scripts::load("res://agent.gd"));
+	agent->set_script(ResourceLoader::get_singleton()->load("res://agent.gd"));
 	const struct {
 		Vector3 wanted;
 		Vector3 safe;
@@ -496,7 +499,7 @@ TEST("A body that avoids others keeps its own fall, and goes on when its agent s
 	// So does one that is seen from the side, though its agent knows nothing of up and down there.
 	Node *climber = test::in_tree(test::node("CharacterBody2D", "Climber", { { "velocity", Vector2(30, 400) } }));
 	Node *guide = test::in_tree(test::node("Node", "Agent"), climber);
-	guide->set_script(Scripts::load("res://agent.gd"));
+	guide->set_script(ResourceLoader::get_singleton()->load("res://agent.gd"));
 	climber->set_meta("tarnwick_side_on", true);
 	machine->call("_ask_the_agent", guide, climber);
 	CHECK_EQ(guide->get("velocity"), Variant(Vector2(30, 0)));
@@ -506,27 +509,31 @@ TEST("A body that avoids others keeps its own fall, and goes on when its agent s
 }
 
 // The engine's own template for scripts comes with the first two.
-static String called_back;
-static const ScriptFile own_script("res://door.gd", "", [](ScriptBuilder &script) {
-	script.extends("TWMachine")
-			.method(D_METHOD("_ready"), [](Object *) { called_back += "ready "; })
-			.method(D_METHOD("_process", "delta"), [](Object *, double) { called_back += "frame "; })
-			.method(D_METHOD("_exit_tree"), [](Object *) { called_back += "gone"; });
-});
+static std::string called_back;
+static const test::Script own_script("res://door.gd", R"(
+	extends TWMachine
+	func _ready():
+		told.call("ready ")
+	func _process(_delta):
+		told.call("frame ")
+	func _exit_tree():
+		told.call("gone")
+)",
+		{ { "told", [](const Array &what) {
+			   called_back += String(what[0]).utf8().get_data();
+			   return Variant();
+		   } } });
 
 TEST("A machine runs, and lets go, whatever callbacks a script of its own has") {
-	called_back = "";
 	const Ref<Resource> waits = test::resource("TWWaitAction", { { "seconds", 0.15 } });
 	const Ref<Resource> shut = test::state("Shut", { { "FINISHED", "Open" } }, { { "actions", Array::make(waits) } });
 	Node *machine = test::machine(test::design(Array::make(shut, test::state("Open"))));
-	machine->set_script(Scripts::load("res://door.gd"));
+	machine->set_script(ResourceLoader::get_singleton()->load("res://door.gd"));
 	test::in_tree(machine);
-	for (int frame = 0; frame < 4; frame++) {
-		test::tree()->_process(0.1);
-	}
+	test::play(4, 0.1);
 	CHECK_EQ(test::state_of(machine), "Open");
 	leave(machine);
 	CHECK(!bool(machine->call("is_running")));
-	CHECK_EQ(called_back, "ready frame frame frame frame gone");
+	CHECK_EQ(String(called_back.c_str()), "ready frame frame frame frame gone");
 	memdelete(machine);
 }

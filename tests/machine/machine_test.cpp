@@ -4,13 +4,12 @@
 #include "support/callables.hpp"
 #include "support/designs.hpp"
 #include "support/reports.hpp"
+#include "support/scripts.hpp"
 #include "support/test.hpp"
 
 #include <godot_cpp/classes/resource_loader.hpp>
 #include <godot_cpp/classes/time.hpp>
 #include <godot_cpp/classes/tween.hpp>
-#include <scene/frame_loop.hpp>
-#include <script/cpp_script.hpp>
 
 #include <cmath>
 #include <functional>
@@ -20,16 +19,21 @@ using namespace godot;
 namespace {
 
 // "+fire" as it is entered, "fire" as it is updated, "-fire" as it is exited.
-String told;
+std::string told;
 
 String take_told() {
-	const String taken = told.strip_edges();
-	told = "";
+	const String taken = String::utf8(told.c_str()).strip_edges();
+	told.clear();
 	return taken;
 }
 
-void tell(Object *p_action, const char *p_what) {
-	told += p_what + String(p_action->get("display_name")) + " ";
+void tell(const String &p_what) {
+	told += vformat("%s ", p_what).utf8().get_data();
+}
+
+Variant tell_of(const Array &p_arguments) {
+	tell(p_arguments[0]);
+	return Variant();
 }
 
 // What the actions do besides, by their name. Each finishes as it is entered, unless it stays.
@@ -39,90 +43,97 @@ Doing when_updated;
 Doing when_exited;
 double last_delta = 0.0;
 
-void act(const Doing &p_doing, Object *p_action, Object *p_machine, int64_t p_index) {
-	if (p_doing) {
-		// It may put another in its place.
-		const Doing doing = p_doing;
-		doing(p_action->get("display_name"), p_machine, p_index);
-	}
+// What a script calls with its name, the machine and its index.
+test::Function::Body act(Doing &p_doing) {
+	return [&p_doing](const Array &arguments) {
+		if (p_doing) {
+			// It may put another in its place.
+			const Doing doing = p_doing;
+			doing(arguments[0], arguments[1], arguments[2]);
+		}
+		return Variant();
+	};
 }
 
-const ScriptFile diary("res://test/diary.gd", "", [](ScriptBuilder &script) {
-	script.extends("TWMachineAction")
-			.exported(PropertyInfo(Variant::BOOL, "stays"), false)
-			.exported(PropertyInfo(Variant::BOOL, "in_physics"), false)
-			.exported(PropertyInfo(Variant::STRING, "watches"), String())
-			.method(D_METHOD("_enter", "m", "index"),
-					[](Object *self, Object *m, int64_t index) {
-						tell(self, "+");
-						if (!bool(self->get("stays"))) {
-							m->call("finish", index);
-						}
-						act(when_entered, self, m, index);
-					})
-			.method(D_METHOD("_update", "m", "index", "delta"),
-					[](Object *self, Object *m, int64_t index, double delta) {
-						tell(self, "");
-						last_delta = delta;
-						act(when_updated, self, m, index);
-					})
-			.method(D_METHOD("_exit", "m", "index"),
-					[](Object *self, Object *m, int64_t index) {
-						tell(self, "-");
-						act(when_exited, self, m, index);
-					})
-			.method(D_METHOD("_wants_physics"), [](Object *self) { return bool(self->get("in_physics")); })
-			.method(D_METHOD("_needs_every_tick"), [](Object *self) { return String(self->get("watches")).is_empty(); })
-			.method(D_METHOD("_works_after_finishing"), [](Object *) { return false; })
-			.method(D_METHOD("_variables_to_watch"), [](Object *self) {
-				const String watches = self->get("watches");
-				return watches.is_empty() ? PackedStringArray() : PackedStringArray({ watches });
-			});
-});
+const test::Script diary("res://test/diary.gd", R"(
+	extends TWMachineAction
+	@export var stays := false
+	@export var in_physics := false
+	@export var watches := ""
+	func _enter(m, index):
+		tell.call("+" + display_name)
+		if not stays:
+			m.finish(index)
+		entered.call(display_name, m, index)
+	func _update(m, index, delta):
+		tell.call(display_name)
+		pass_on.call(delta)
+		updated.call(display_name, m, index)
+	func _exit(m, index):
+		tell.call("-" + display_name)
+		exited.call(display_name, m, index)
+	func _wants_physics():
+		return in_physics
+	func _needs_every_tick():
+		return watches.is_empty()
+	func _works_after_finishing():
+		return false
+	func _variables_to_watch():
+		return PackedStringArray() if watches.is_empty() else PackedStringArray([watches])
+)",
+		{ { "tell", &tell_of }, { "entered", act(when_entered) }, { "updated", act(when_updated) },
+				{ "exited", act(when_exited) }, { "pass_on", [](const Array &arguments) {
+													 last_delta = arguments[0];
+													 return Variant();
+												 } } });
 
 // A state and an action that are none of the library's classes, only answer the same names.
-const ScriptFile foreign_state("res://test/foreign_state.gd", "", [](ScriptBuilder &script) {
-	script.extends("Resource")
-			.variable("state_name", StringName())
-			.variable("actions", Array())
-			.variable("transitions", Array())
-			.variable("sub_states", Array())
-			.variable("parallel_states", Array())
-			.variable("is_end_state", false)
-			.variable("pause_here", false)
-			.method(D_METHOD("inner_starts"), [](Object *self) { return Array(self->get("sub_states")).slice(0, 1); });
-});
+const test::Script foreign_state("res://test/foreign_state.gd", R"(
+	extends Resource
+	var state_name := &""
+	var actions := []
+	var transitions := []
+	var sub_states := []
+	var parallel_states := []
+	var is_end_state := false
+	var pause_here := false
+	func inner_starts():
+		return sub_states.slice(0, 1)
+)");
 
-const ScriptFile foreign_action("res://test/foreign_action.gd", "", [](ScriptBuilder &script) {
-	script.extends("Resource")
-			.variable("display_name", "foreign")
-			.variable("disabled", false)
-			.variable("wait_for_previous", false)
-			.variable("update_interval", 0.0)
-			.method(D_METHOD("enter", "m", "index"), [](Object *self, Object *, int64_t) { tell(self, "+"); })
-			.method(D_METHOD("update", "m", "index", "delta"),
-					[](Object *self, Object *, int64_t, double) { tell(self, ""); })
-			.method(D_METHOD("exit", "m", "index"), [](Object *self, Object *, int64_t) { tell(self, "-"); });
-});
+const test::Script foreign_action("res://test/foreign_action.gd", R"(
+	extends Resource
+	var display_name := "foreign"
+	var disabled := false
+	var wait_for_previous := false
+	var update_interval := 0.0
+	func enter(_m, _index):
+		tell.call("+" + display_name)
+	func update(_m, _index, _delta):
+		tell.call(display_name)
+	func exit(_m, _index):
+		tell.call("-" + display_name)
+)",
+		{ { "tell", &tell_of } });
 
 // Stands where a fast lane would, and tells of the jobs that are taken from it.
-const ScriptFile foreign_lane("res://test/foreign_lane.gd", "", [](ScriptBuilder &script) {
-	script.extends("Resource").method(D_METHOD("remove", "job"), [](Object *, int64_t job) {
-		told += vformat("job%d ", job);
-	});
-});
+const test::Script foreign_lane("res://test/foreign_lane.gd", R"(
+	extends Resource
+	func remove(job):
+		tell.call("job%d" % job)
+)",
+		{ { "tell", &tell_of } });
 
 // Says yes when it has been asked before with the same memory.
-const ScriptFile foreign_condition("res://test/foreign_condition.gd", "", [](ScriptBuilder &script) {
-	script.extends("Resource")
-			.variable("invert", false)
-			.method(D_METHOD("check", "m", "index"), [](Object *, Object *m, int64_t index) {
-				Dictionary memory = m->call("condition_slot", index);
-				const bool was_asked = memory.has("asked");
-				memory["asked"] = true;
-				return was_asked;
-			});
-});
+const test::Script foreign_condition("res://test/foreign_condition.gd", R"(
+	extends Resource
+	var invert := false
+	func check(m, index):
+		var memory = m.condition_slot(index)
+		var was_asked = "asked" in memory
+		memory.asked = true
+		return was_asked
+)");
 
 Ref<Resource> foreign(const char *p_script, const test::Properties &p_properties) {
 	const Ref<Resource> made = test::resource("Resource");
@@ -139,14 +150,16 @@ Ref<Resource> action(const char *p_name, const test::Properties &p_properties = 
 	return made;
 }
 
-const test::Properties stays = { { "stays", true } };
+test::Properties stays() {
+	return { { "stays", true } };
+}
 
 // A state that tells when it is entered and left: its one action has its name.
 Ref<Resource> room(
 		const char *p_name, std::initializer_list<test::Way> p_ways = {}, const test::Properties &p_properties = {}) {
 	const Ref<Resource> made = test::state(p_name, p_ways, p_properties);
 	if (Array(made->get("actions")).is_empty()) {
-		made->set("actions", Array::make(action(p_name, stays)));
+		made->set("actions", Array::make(action(p_name, stays())));
 	}
 	return made;
 }
@@ -160,9 +173,7 @@ Node *play(const Ref<Resource> &p_design) {
 }
 
 void play_frames(int p_count, double p_delta = 0.1) {
-	for (int i = 0; i < p_count; i++) {
-		FrameLoop::get_singleton()->advance(p_delta);
-	}
+	test::play(p_count, p_delta);
 }
 
 String active(Node *p_machine) {
@@ -216,7 +227,7 @@ TEST("A change in a side region tells of that region, and a state that is active
 							group(Array::make(room("Arms", { { "drop", "Drop" } }), room("Drop")))) } }))));
 	take_told();
 	machine->connect("state_changed", test::callable([](const Array &states) {
-		told += vformat("%s>%s ", states[0], states[1]);
+		tell(vformat("%s>%s", states[0], states[1]));
 		return Variant();
 	}));
 	machine->call("send_event", "drop", 7);
@@ -238,7 +249,7 @@ TEST("A state that begins anew remembers nothing but the last answer of a check"
 			{ { "condition", test::resource("TWVariableCondition", { { "variable_name", "step" } }) },
 					{ "run_mode", 1 }, { "true_event", "told" }, { "false_event", "told" } });
 	Node *machine =
-			play(test::design(Array::make(room("A", {}, { { "actions", Array::make(action("A", stays), check) } }))));
+			play(test::design(Array::make(room("A", {}, { { "actions", Array::make(action("A", stays()), check) } }))));
 	Dictionary(machine->call("slot", 0))["other"] = 1;
 	PackedStringArray told;
 	machine->connect("event_sent", test::callable([&](const Array &sent) {
@@ -251,12 +262,12 @@ TEST("A state that begins anew remembers nothing but the last answer of a check"
 }
 
 TEST("An action that is disabled or taken out while it runs is still exited") {
-	const Ref<Resource> off = action("off", stays);
-	const Ref<Resource> state = room("A", {}, { { "actions", Array::make(off, action("out", stays)) } });
+	const Ref<Resource> off = action("off", stays());
+	const Ref<Resource> state = room("A", {}, { { "actions", Array::make(off, action("out", stays())) } });
 	Node *machine = play(test::design(Array::make(state)));
 	take_told();
 	off->set("disabled", true);
-	state->set("actions", Array::make(off, action("new", stays)));
+	state->set("actions", Array::make(off, action("new", stays())));
 	play_frames(1);
 	CHECK_EQ(take_told(), "out");
 	CHECK_EQ(machine->call("live_rows"),
@@ -268,11 +279,11 @@ TEST("An action that is disabled or taken out while it runs is still exited") {
 TEST("Actions that wait start one after another, each in its own kind of frame") {
 	const Ref<Resource> state = test::state("A");
 	state->set("actions",
-			Array::make(action("one", stays), action("two", { { "wait_for_previous", true } }),
+			Array::make(action("one", stays()), action("two", { { "wait_for_previous", true } }),
 					action("off", { { "wait_for_previous", true }, { "disabled", true } }),
 					action("three", { { "wait_for_previous", true } }),
 					action("fast", { { "wait_for_previous", true }, { "in_physics", true }, { "stays", true } }),
-					action("free", stays)));
+					action("free", stays())));
 	Node *machine = play(test::design(Array::make(state)));
 	CHECK_EQ(take_told(), "+one +free");
 	when_updated = [](const String &name, Object *machine, int64_t index) {
@@ -280,15 +291,11 @@ TEST("Actions that wait start one after another, each in its own kind of frame")
 			machine->call("finish", index);
 		}
 	};
-	SceneTree *tree = test::tree();
-	tree->_process(0.1);
-	CHECK_EQ(take_told(), "one +two +three free");
-	tree->_process(0.1);
-	CHECK_EQ(take_told(), "free");
-	tree->_physics_process(0.1);
-	CHECK_EQ(take_told(), "+fast");
-	tree->_physics_process(0.1);
-	CHECK_EQ(take_told(), "fast");
+	// A physics frame comes before each of the others.
+	for (const char *wanted : { "one +two +three free", "+fast free", "fast free" }) {
+		play_frames(1);
+		CHECK_EQ(take_told(), wanted);
+	}
 	CHECK(machine->is_processing() && machine->is_physics_processing());
 	when_updated = nullptr;
 }
@@ -300,9 +307,7 @@ TEST("Time is gathered until an update is due, and a sleeping machine's clock ru
 	take_told();
 	PackedFloat64Array deltas;
 	when_updated = [&](const String &, Object *, int64_t) { deltas.push_back(last_delta); };
-	for (int i = 0; i < 6; i++) {
-		test::tree()->_process(0.1);
-	}
+	play_frames(6);
 	REQUIRE(deltas.size() == 2);
 	CHECK(Math::is_equal_approx(deltas[0], 0.3) && Math::is_equal_approx(deltas[1], 0.2));
 	when_updated = nullptr;
@@ -345,12 +350,11 @@ TEST("A machine that ticks in physics frames does all its work and counts its ti
 	Node *machine = play(test::design(Array::make(room("A"))));
 	machine->set("physics_tick", true);
 	machine->call("finish_after", 0, 0.15);
-	test::tree()->_process(1.0);
-	test::tree()->_physics_process(0.1);
+	play_frames(1);
 	CHECK_EQ(take_told(), "+A A");
 	CHECK_EQ(machine->call("state_time"), Variant(0.1));
 	CHECK(!bool(machine->call("is_finished", 0)));
-	test::tree()->_physics_process(0.1);
+	play_frames(1);
 	CHECK(bool(machine->call("is_finished", 0)));
 }
 
@@ -359,7 +363,7 @@ TEST("FINISHED goes up until a state has a use for it") {
 	const Ref<Resource> inner = test::state("Inner", { { "FINISHED", "Last" } });
 	inner->set("actions", Array::make(action("work")));
 	const Ref<Resource> last = test::state("Last", {}, ends);
-	last->set("actions", Array::make(action("end", stays)));
+	last->set("actions", Array::make(action("end", stays())));
 	const Ref<Resource> outer = test::state("Outer", { { "FINISHED", "Next" } },
 			{ { "parallel_states",
 					Array::make(group(Array::make(inner, last)), group(Array::make(test::state("Idle", {}, ends))),
@@ -474,7 +478,7 @@ TEST("Events that waited aren't lost when it is an exit action that ends the pau
 TEST("A single step is a frame of each kind, for waits and tweens too") {
 	const Ref<Resource> state = test::state("A");
 	state->set("actions",
-			Array::make(action("one", stays),
+			Array::make(action("one", stays()),
 					action("fast", { { "wait_for_previous", true }, { "in_physics", true }, { "stays", true } })));
 	Node *machine = play(test::design(Array::make(state)));
 	machine->call("set_paused", true);
@@ -519,9 +523,10 @@ TEST("A state that finished while its machine was paused moves on with the next 
 
 TEST("An action may step its machine in the middle of anything") {
 	const Ref<Resource> inner = test::state("Inner");
-	inner->set("actions", Array::make(Variant(), action("in", stays)));
+	inner->set("actions", Array::make(Variant(), action("in", stays())));
 	const Ref<Resource> state = test::state("A", {}, { { "sub_states", Array::make(inner) } });
-	state->set("actions", Array::make(action("one", stays), Variant(), action("two", stays), action("three", stays)));
+	state->set("actions",
+			Array::make(action("one", stays()), Variant(), action("two", stays()), action("three", stays())));
 	const auto step_once = [](const String &name, Object *stepped, int64_t index) {
 		if (name == "one") {
 			when_entered = nullptr;
@@ -538,7 +543,7 @@ TEST("An action may step its machine in the middle of anything") {
 	machine = play(test::design(Array::make(state)));
 	take_told();
 	when_updated = step_once;
-	test::tree()->_process(0.1);
+	play_frames(1);
 	CHECK_EQ(take_told(), "one two three in two three in");
 }
 
@@ -633,7 +638,7 @@ TEST("A broken design is told of or passed over") {
 	inner->set("sub_states", Array());
 
 	const Ref<Resource> odd = test::state("Odd", { { "go", "Nowhere" }, { "go", "Odd" } });
-	odd->set("actions", Array::make(Variant(), action("one", stays)));
+	odd->set("actions", Array::make(Variant(), action("one", stays())));
 	odd->set("transitions", Array(odd->get("transitions")) + Array::make(Variant()));
 	machine = play(test::design(Array::make(odd, Variant())));
 	machine->call("send_event", "go");
@@ -684,7 +689,7 @@ TEST("A transition that is changed while its machine runs counts at once") {
 
 TEST("A slot is finished by what it was given last, and by nothing once its state was left") {
 	const Ref<Resource> state = test::state("A", { { "FINISHED", "B" } });
-	state->set("actions", Array::make(action("one", stays), action("two", stays)));
+	state->set("actions", Array::make(action("one", stays()), action("two", stays())));
 	const Ref<Resource> design = test::design(Array::make(state, room("B", { { "back", "A" } })));
 	String called;
 	const auto note = [&](const char *name) {
@@ -829,9 +834,9 @@ TEST("The time that machines take is added up, work within work once") {
 		}
 	};
 	const uint64_t began = time->get_ticks_usec();
-	test::tree()->_process(0.1);
+	play_frames(1);
 	machine->set("physics_tick", true);
-	test::tree()->_physics_process(0.1);
+	play_frames(1);
 	const int64_t passed = time->get_ticks_usec() - began;
 	const int64_t all = machine->call("get_measured_usec");
 	const int64_t in_physics = machine->call("get_measured_physics_usec");
@@ -842,7 +847,7 @@ TEST("The time that machines take is added up, work within work once") {
 TEST("Whoever finishes a slot, its state goes on") {
 	const auto state = [](const char *name) {
 		const Ref<Resource> made = test::state(name, { { "FINISHED", "B" } });
-		made->set("actions", Array::make(action("one", stays), action("two", { { "wait_for_previous", true } })));
+		made->set("actions", Array::make(action("one", stays()), action("two", { { "wait_for_previous", true } })));
 		return made;
 	};
 	const Ref<Resource> by_another = state("A");
@@ -859,7 +864,7 @@ TEST("Whoever finishes a slot, its state goes on") {
 	// By a script's own action that has waited for something, in a state within one whose own first action goes on.
 	when_entered = nullptr;
 	const Ref<Resource> inner = test::state("Inner", { { "FINISHED", "Next" } });
-	inner->set("actions", Array::make(action("patient", stays)));
+	inner->set("actions", Array::make(action("patient", stays())));
 	const Ref<Resource> outer = test::state("Outer");
 	outer->set("actions", Array::make(test::resource("TWWaitAction", { { "seconds", 10.0 } })));
 	outer->set("sub_states", Array::make(inner, test::state("Next")));
@@ -1040,18 +1045,16 @@ TEST("A machine that has warmed up needs no more memory to change states and to 
 	const Array variables = Array::make(test::variable("once", 0.0),
 			test::variable(
 					"always", 0.0, { { "never_below", "0" }, { "never_above", "once" }, { "is_global", true } }));
-	Node *other = play(test::design(Array::make(test::state("Idle")), { { "variables", variables } }));
+	play(test::design(Array::make(test::state("Idle")), { { "variables", variables } }));
 	Node *machine = play(
 			test::design(Array::make(busy("Flat", 1.0, { { "go", "Deep" } }), deep), { { "variables", variables } }));
-	machine->call("add_forwarder", Callable(other, "has_value").unbind(1));
 	const StringName send_event = "send_event";
 	const StringName go = "go";
 	const StringName turn = "turn";
-	SceneTree *tree = test::tree();
 	const auto work = [&]() {
 		for (int i = 0; i < 51; i++) {
 			machine->call(send_event, go);
-			tree->_process(0.1);
+			machine->notification(Node::NOTIFICATION_PROCESS);
 			machine->call(send_event, turn);
 		}
 	};

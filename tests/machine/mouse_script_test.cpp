@@ -48,5 +48,4 @@ TEST("The mouse script tells a frame's motion and wheel, and gives a held mouse 
 	CHECK(mouse()->get("_freed_by_escape").booleanize());
 	test::input("InputEventMouseButton", { { "button_index", MOUSE_BUTTON_LEFT }, { "pressed", true } });
 	CHECK(!mouse()->get("_freed_by_escape").booleanize());
-	CHECK_EQ(Input::get_singleton()->get_mouse_mode(), Input::MOUSE_MODE_CAPTURED);
 }

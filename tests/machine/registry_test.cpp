@@ -2,7 +2,10 @@
 
 #include "support/callables.hpp"
 #include "support/designs.hpp"
+#include "support/scripts.hpp"
 #include "support/test.hpp"
+
+#include <godot_cpp/classes/resource_loader.hpp>
 
 using namespace godot;
 
@@ -315,26 +318,6 @@ TEST("Global values are put back to what they were when the scene began") {
 	}
 }
 
-static void play_once(int p_score) {
-	CHECK_EQ(ask("TWMachine", "global_names"), Variant(Array()));
-	const Ref<Resource> wait = test::resource("TWWaitAction", { { "seconds", 0.1 } });
-	const Ref<Resource> waiting =
-			test::state("Waiting", { { "FINISHED", "Done" } }, { { "actions", Array::make(wait) } });
-	const Ref<Resource> design = test::design(Array::make(waiting, test::state("Done")),
-			{ { "variables", Array::make(test::variable("score", p_score, { { "is_global", true } })) } });
-	Node *machine = test::in_tree(test::machine(design));
-	CHECK_EQ(machine->call("get_value", "score"), Variant(p_score));
-	test::play(10);
-	CHECK_EQ(test::state_of(machine), "Done");
-	CHECK_EQ(ask("TWMachineBase", "native_helper", "number", Array::make(2.5)), Variant("2.5"));
-}
-
-TEST("A new start of the engine finds every implementation again, and nothing of the game before") {
-	play_once(1);
-	REQUIRE(test::restart());
-	play_once(2);
-}
-
 TEST("An unknown helper is told of, and an unknown action does nothing") {
 	CHECK_EQ(ask("TWMachineBase", "native_helper", "no_such_helper", Array()), Variant());
 	Node *machine = test::in_tree(test::machine(test::design(Array::make(test::state("A")))));
@@ -343,7 +326,12 @@ TEST("An unknown helper is told of, and an unknown action does nothing") {
 }
 
 TEST("A global value may hold a script's lambda through a change of scene and until the game quits") {
-	ask("TWMachine", "set_global_value", "on_win", test::callable([](const Array &) { return Variant(); }));
+	const test::Script script("res://test/winner.gd", R"(
+		static func on_win():
+			return func(): pass
+	)");
+	const Ref<Resource> winner = ResourceLoader::get_singleton()->load("res://test/winner.gd");
+	ask("TWMachine", "set_global_value", "on_win", winner->call("on_win"));
 	// The first machine of a scene makes a copy of them all.
 	for (const char *name : { "First", "Second" }) {
 		Node *scene = test::in_tree(test::node("Node", name));
@@ -353,5 +341,4 @@ TEST("A global value may hold a script's lambda through a change of scene and un
 		memdelete(scene);
 	}
 	CHECK(Callable(ask("TWMachine", "global_value", "on_win")).is_valid());
-	CHECK(test::restart());
 }

@@ -6,14 +6,13 @@
 #include "support/callables.hpp"
 #include "support/designs.hpp"
 #include "support/long_run.hpp"
+#include "support/reports.hpp"
+#include "support/scripts.hpp"
 #include "support/test.hpp"
 
-#include <core/error_handler.hpp>
 #include <godot_cpp/classes/resource_loader.hpp>
 #include <godot_cpp/classes/tween.hpp>
 #include <godot_cpp/templates/local_vector.hpp>
-#include <scene/frame_loop.hpp>
-#include <script/cpp_script.hpp>
 
 #include <cstdio>
 #include <map>
@@ -384,17 +383,24 @@ private:
 		if (!chance(20)) {
 			return;
 		}
-		if (tree_changes > 0 || chance(30)) {
+		if (chance(50)) {
 			return doomed.push_back(p_machine->get_instance_id());
 		}
+		// At once it would be the engine that crashes, which goes on with a node that it works on.
 		Node *ended = chance(50) ? p_machine : p_machine->get_parent();
-		change_tree([&]() { memdelete(ended ? ended : p_machine); });
+		const uint64_t id = (ended ? ended : p_machine)->get_instance_id();
+		test::callable([this, id](const Array &) {
+			if (Node *still_there = node(id)) {
+				change_tree([&]() { memdelete(still_there); });
+			}
+			return Variant();
+		}).call_deferred();
 	}
 
 	// What must be true between two frames.
 
 	void advance() {
-		FrameLoop::get_singleton()->advance(0.02);
+		test::play(1, 0.02);
 		for (auto next = machines.begin(); next != machines.end();) {
 			next = node(*next) ? std::next(next) : machines.erase(next);
 		}
@@ -474,32 +480,41 @@ private:
 	}
 };
 
-const ScriptFile action("res://soak/action.gd", "", [](ScriptBuilder &script) {
-	script.extends("TWMachineAction")
-			.exported(PropertyInfo(Variant::BOOL, "in_physics"), false)
-			.method(D_METHOD("_wants_physics"), [](Object *self) { return bool(self->get("in_physics")); })
-			.method(D_METHOD("_enter", "m", "index"),
-					[](Object *self, Object *m, int64_t index) { Soak::now->entered(self, m, index); })
-			.method(D_METHOD("_update", "m", "index", "delta"),
-					[](Object *, Object *m, int64_t index, double) { Soak::now->updated(m, index); })
-			.method(D_METHOD("_exit", "m", "index"),
-					[](Object *, Object *m, int64_t index) { Soak::now->exited(m, index); })
-			.method(D_METHOD("_variables_to_watch"), [](Object *) { return PackedStringArray({ "x" }); });
-});
+const test::Script action("res://soak/action.gd", R"(
+	extends TWMachineAction
+	@export var in_physics := false
+	func _wants_physics():
+		return in_physics
+	func _enter(m, index):
+		entered.call(self, m, index)
+	func _update(m, index, _delta):
+		updated.call(m, index)
+	func _exit(m, index):
+		exited.call(m, index)
+	func _variables_to_watch():
+		return PackedStringArray(["x"])
+)",
+		{ { "entered",
+				  [](const Array &told) {
+					  Soak::now->entered(told[0], told[1], told[2]);
+					  return Variant();
+				  } },
+				{ "updated",
+						[](const Array &told) {
+							Soak::now->updated(told[0], told[1]);
+							return Variant();
+						} },
+				{ "exited", [](const Array &told) {
+					 Soak::now->exited(told[0], told[1]);
+					 return Variant();
+				 } } });
 
 } // namespace
 
 TEST("Machines survive whatever their actions do to them") {
 	const test::LongRun run;
 	uint64_t seed = run.first_seed;
-	// Random designs do lead round in circles. There is nothing else to complain of.
-	const ErrorHandler complaints(
-			[](const ErrorReport &report) {
-				if (!report.text.contains("lead straight back to one another")) {
-					test::fail(report.file, report.line, report.text);
-				}
-			},
-			true);
+	test::Reports reports;
 	long long events = 0;
 	long long pranks = 0;
 	long long entries = 0;
@@ -513,6 +528,10 @@ TEST("Machines survive whatever their actions do to them") {
 			if (frame % 10 == 0) {
 				soaking.play_calm_frames();
 			}
+		}
+		// Random designs do lead round in circles. There is nothing else to complain of.
+		for (const String &report : reports.take().split("\n", false)) {
+			CHECK(report.contains("lead straight back to one another"));
 		}
 		events += soaking.events;
 		pranks += soaking.pranks;

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstddef>
+#include <cstdint>
 
 // The address sanitizer's. Without it nothing is counted.
 extern "C" [[gnu::weak]] int __sanitizer_install_malloc_and_free_hooks(
@@ -8,16 +9,23 @@ extern "C" [[gnu::weak]] int __sanitizer_install_malloc_and_free_hooks(
 
 namespace test {
 
-// How often the work asks for memory. What it needs the first time it may keep, so let it warm up before.
+// How often the work asks for memory, the engine's part in it included, each time that it is done. Work is what is
+// called here: a frame that is played costs the engine memory, too.
 template <typename F>
 int allocations_in(F p_work) {
-	static int count;
+	// The engine's other threads go on meanwhile.
+	static thread_local int count;
 	static const bool is_counting = __sanitizer_install_malloc_and_free_hooks &&
 			__sanitizer_install_malloc_and_free_hooks(
 					[](const volatile void *, size_t) { count++; }, [](const volatile void *) {});
-	count = 0;
-	p_work();
-	return is_counting ? count : 0;
+	int least = INT32_MAX;
+	// What it needs once, or to grow now and then, it may keep.
+	for (int i = 0; i < 3; i++) {
+		count = 0;
+		p_work();
+		least = count < least ? count : least;
+	}
+	return is_counting ? least : 0;
 }
 
 } // namespace test

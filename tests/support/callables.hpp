@@ -1,17 +1,26 @@
 #pragma once
 
-#include "engine/script/script_lambda.hpp"
+#ifdef ENGINE_INSIDES
+#	include "engine/script/script_lambda.hpp"
+#endif
 
 #include <godot_cpp/core/memory.hpp>
 #include <godot_cpp/variant/array.hpp>
 #include <godot_cpp/variant/callable.hpp>
+#include <godot_cpp/variant/callable_custom.hpp>
 #include <godot_cpp/variant/variant.hpp>
 
 #include <functional>
 
 namespace test {
 
-class Function : public godot::ScriptLambda {
+#ifdef ENGINE_INSIDES
+using FunctionBase = godot::ScriptLambda;
+#else
+using FunctionBase = godot::CallableCustom;
+#endif
+
+class Function : public FunctionBase {
 public:
 	using Body = std::function<godot::Variant(const godot::Array &arguments)>;
 

@@ -7,16 +7,27 @@
 #include <godot_cpp/classes/scene_tree.hpp>
 #include <godot_cpp/classes/window.hpp>
 
+#include <utility>
+#include <vector>
+
 // Designs and machines for tests, made through the same interface that scripts use.
 namespace test {
 
-using Properties = std::initializer_list<std::pair<const char *, godot::Variant>>;
+using Properties = std::vector<std::pair<const char *, godot::Variant>>;
 
 inline godot::Object *with(godot::Object *p_object, const Properties &p_properties) {
 	for (const auto &[name, value] : p_properties) {
 		p_object->set(name, value);
 	}
 	return p_object;
+}
+
+inline godot::Dictionary dictionary(std::initializer_list<std::pair<godot::Variant, godot::Variant>> p_entries) {
+	godot::Dictionary made;
+	for (const auto &[key, value] : p_entries) {
+		made[key] = value;
+	}
+	return made;
 }
 
 inline godot::Ref<godot::Resource> resource(const char *p_class, const Properties &p_properties = {}) {

@@ -1,11 +1,27 @@
 #include "played_scene.hpp"
 
-#include <fstream>
+#include "engine_process.hpp"
+
+#include <algorithm>
 #include <sstream>
+
+#include <sys/wait.h>
 
 namespace fs = std::filesystem;
 
 namespace {
+
+using test::Job;
+
+struct Scene {
+	std::string name;
+	std::vector<std::string> lines;
+	std::vector<std::string> complaints;
+	std::vector<std::string> arguments = { "--fixed-fps", "60", "--quit-after", "600" };
+	int exit_status = 0;
+	// The engine plays sounds at their own pace, and counts one that it cuts off as it quits among what is left behind.
+	bool may_cut_off_sounds = false;
+};
 
 bool starts_with(const std::string &p_text, const std::string &p_start) {
 	return p_text.compare(0, p_start.size(), p_start) == 0;
@@ -21,10 +37,12 @@ std::vector<std::string> lines_of(const std::string &p_text) {
 }
 
 // Warnings and errors, each without the line that tells where in the code it was raised.
-std::vector<std::string> complaints_in(const std::string &p_err) {
+std::vector<std::string> complaints_in(const std::string &p_err, bool p_sounds_are_left) {
 	std::vector<std::string> complaints;
 	for (const std::string &line : lines_of(p_err)) {
-		if (starts_with(line, "WARNING:") || starts_with(line, "ERROR:") || starts_with(line, "SCRIPT ERROR:")) {
+		const bool is_complaint =
+				starts_with(line, "WARNING:") || starts_with(line, "ERROR:") || starts_with(line, "SCRIPT ERROR:");
+		if (is_complaint && !(p_sounds_are_left && line.find(" at exit") != std::string::npos)) {
 			complaints.push_back(line);
 		}
 	}
@@ -48,7 +66,7 @@ std::string first_difference(
 	return "";
 }
 
-bool read_comment(const std::string &p_line, test::Scene &r_scene) {
+bool read_comment(const std::string &p_line, Scene &r_scene) {
 	if (p_line == "; >") {
 		r_scene.lines.push_back("");
 	} else if (starts_with(p_line, "; > ")) {
@@ -69,24 +87,7 @@ bool read_comment(const std::string &p_line, test::Scene &r_scene) {
 	return true;
 }
 
-} // namespace
-
-std::string test::text_of(const fs::path &p_file) {
-	std::ifstream stream(p_file);
-	std::ostringstream text;
-	text << stream.rdbuf();
-	return text.str();
-}
-
-std::string test::Scene::compare(const std::string &p_out, const std::string &p_err) const {
-	std::string wrong = first_difference(
-			lines_of(p_out), lines, [](const std::string &is, const std::string &wanted) { return is == wanted; });
-	wrong += first_difference(complaints_in(p_err), complaints,
-			[](const std::string &is, const std::string &wanted) { return is.find(wanted) != std::string::npos; });
-	return wrong.empty() ? wrong : wrong + "--- standard output\n" + p_out + "--- standard error\n" + p_err;
-}
-
-std::vector<test::Scene> test::scenes_in(const fs::path &p_project) {
+std::vector<Scene> scenes_in(const fs::path &p_project) {
 	std::vector<Scene> scenes;
 	for (const fs::directory_entry &entry : fs::recursive_directory_iterator(p_project)) {
 		if (entry.path().extension() != ".tscn") {
@@ -95,7 +96,7 @@ std::vector<test::Scene> test::scenes_in(const fs::path &p_project) {
 		Scene scene;
 		scene.name = fs::relative(entry.path(), p_project).generic_string();
 		bool is_test = false;
-		for (const std::string &line : lines_of(text_of(entry.path()))) {
+		for (const std::string &line : lines_of(test::text_of(entry.path()))) {
 			is_test = read_comment(line, scene) || is_test;
 		}
 		if (is_test) {
@@ -103,4 +104,56 @@ std::vector<test::Scene> test::scenes_in(const fs::path &p_project) {
 		}
 	}
 	return scenes;
+}
+
+// What differs from what was wanted; empty when all is well.
+std::string compare(const Scene &p_scene, int p_status, const std::string &p_out, const std::string &p_err) {
+	std::string wrong;
+	if (!WIFEXITED(p_status) || WEXITSTATUS(p_status) != p_scene.exit_status) {
+		wrong = test::status_text(p_status) + "\n";
+	}
+	wrong += first_difference(lines_of(p_out), p_scene.lines,
+			[](const std::string &is, const std::string &wanted) { return is == wanted; });
+	wrong += first_difference(complaints_in(p_err, p_scene.may_cut_off_sounds), p_scene.complaints,
+			[](const std::string &is, const std::string &wanted) { return is.find(wanted) != std::string::npos; });
+	return wrong.empty() ? wrong : wrong + "--- standard output\n" + p_out + "--- standard error\n" + p_err;
+}
+
+Job job_of(const Scene &p_scene, const fs::path &p_engine, const fs::path &p_project) {
+	Job job;
+	job.child = [=]() {
+		std::vector<std::string> arguments = { "res://" + p_scene.name };
+		arguments.insert(arguments.end(), p_scene.arguments.begin(), p_scene.arguments.end());
+		return test::become_engine(p_engine, p_project, arguments);
+	};
+	job.verdict = [=](int status, const fs::path &out, const fs::path &err) {
+		return compare(p_scene, status, test::text_of(out), test::text_of(err));
+	};
+	return job;
+}
+
+} // namespace
+
+std::vector<Job> test::scenes_of_tests(const fs::path &p_engine, const fs::path &p_project) {
+	std::vector<Job> jobs;
+	for (const Scene &scene : scenes_in(p_project)) {
+		jobs.push_back(job_of(scene, p_engine, p_project));
+		jobs.back().name = "play/" + scene.name;
+	}
+	return jobs;
+}
+
+std::vector<Job> test::scenes_of_example(const fs::path &p_engine, const fs::path &p_project) {
+	constexpr int longest_in_seconds = 60;
+	std::vector<Job> jobs;
+	for (Scene scene : scenes_in(p_project)) {
+		scene.may_cut_off_sounds = true;
+		for (const int rate : { 30, 60, 144 }) {
+			const std::string fps = std::to_string(rate);
+			scene.arguments = { "--fixed-fps", fps, "--quit-after", std::to_string(rate * longest_in_seconds) };
+			jobs.push_back(job_of(scene, p_engine, p_project));
+			jobs.back().name = "examples/" + p_project.filename().string() + "/" + scene.name + " at " + fps;
+		}
+	}
+	return jobs;
 }

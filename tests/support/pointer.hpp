@@ -4,6 +4,7 @@
 #include "test.hpp"
 
 #include <godot_cpp/classes/input.hpp>
+#include <godot_cpp/classes/input_event.hpp>
 
 namespace test {
 

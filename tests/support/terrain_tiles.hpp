@@ -9,7 +9,10 @@ namespace test {
 // Squares of 16 pixels with one terrain, Wall. The x of a tile in its sheet says on which sides the wall goes on: 1
 // right, 2 down, 4 left, 8 up. The tile at (0, 1) is floor.
 inline godot::Ref<godot::TileSet> walls_and_floor() {
-	const godot::Ref<godot::Resource> sheet = resource("TileSetAtlasSource", { { "0:1/0", 0 } });
+	const godot::Ref<godot::Resource> picture =
+			resource("PlaceholderTexture2D", { { "size", godot::Vector2(16 * 16, 2 * 16) } });
+	const godot::Ref<godot::Resource> sheet =
+			resource("TileSetAtlasSource", { { "texture", picture }, { "0:1/0", 0 } });
 	const char *const sides[] = { "right", "bottom", "left", "top" };
 	for (int x = 0; x < 16; x++) {
 		const auto set = [&](const godot::String &what, const godot::Variant &value) {

@@ -1,10 +1,13 @@
 #pragma once
 
-#include "engine/main/session.hpp"
+#ifdef ENGINE_INSIDES
+#	include "engine/main/session.hpp"
+#endif
 
 #include <godot_cpp/variant/variant.hpp>
 
 #include <string>
+#include <vector>
 
 // A test is a function with a sentence for a name. Each runs in a process of its own, in an engine that
 // has just been started with the extension loaded.
@@ -23,9 +26,19 @@ void fail(const char *p_file, int p_line, const godot::String &p_what);
 
 // Lets the game go on for so many frames of a sixtieth of a second.
 void play(int p_frames = 1);
+#ifndef ENGINE_INSIDES
+// The same in frames of another length, in the game's own time: physics frames, too, are as long.
+void play(int p_frames, double p_delta);
 
+// Ends this engine, and begins the case from its first line in one that is started with these words as well. What was
+// set in the environment stays, so that the case knows.
+[[noreturn]] void begin_anew(const std::vector<std::string> &p_words = {});
+#endif
+
+#ifdef ENGINE_INSIDES
 // Ends the engine and starts it anew. Whether it let the extension in: the library's own, when none is named.
 bool restart(const godot::Session::Options &p_options = {}, const std::string &p_extension = "");
+#endif
 
 template <typename A, typename B>
 void check_equal(const A &p_is, const B &p_wanted, const char *p_text, const char *p_file, int p_line) {

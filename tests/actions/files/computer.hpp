@@ -1,8 +1,8 @@
 #pragma once
 
 #include "support/callables.hpp"
+#include "support/jobs.hpp"
 #include "support/kind_tables.hpp"
-#include "support/played_scene.hpp"
 
 #include <godot_cpp/classes/os.hpp>
 #include <godot_cpp/classes/project_settings.hpp>

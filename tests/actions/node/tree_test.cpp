@@ -2,6 +2,8 @@
 
 #include "stage.hpp"
 
+#include <memory>
+
 using namespace godot;
 using namespace test;
 

@@ -1,0 +1,6 @@
+class_name TWItemStack
+extends Resource
+## So many of one item, as a bag holds them.
+
+@export var item: Resource
+@export var how_many := 1

@@ -1,0 +1,108 @@
+class_name TWQuests
+extends RefCounted
+## What became of every quest that was ever begun.
+
+enum Status { NOT_STARTED, ACTIVE, DONE, FAILED, ABANDONED }
+
+
+class Entry:
+	var status := Status.ACTIVE
+	var tracked := true
+	var steps_done := 0
+	var times := 0
+
+
+static var _log := {}
+
+
+static func status_of(quest: Resource) -> Status:
+	return _log[quest].status if _log.has(quest) else Status.NOT_STARTED
+
+
+static func is_tracked(quest: Resource) -> bool:
+	return _log.has(quest) and _log[quest].tracked
+
+
+static func step_done(quest: Resource, step: int) -> bool:
+	return status_of(quest) == Status.DONE or _log.has(quest) and step < _log[quest].steps_done
+
+
+static func step_counts_now(quest: Resource, step: int) -> bool:
+	return status_of(quest) == Status.ACTIVE and step == _log[quest].steps_done
+
+
+static func start(quest: Resource, _tree: SceneTree) -> void:
+	if not status_of(quest) in [Status.ACTIVE, Status.DONE]:
+		_log[quest] = Entry.new()
+		_listen()
+
+
+static func complete(quest: Resource, tree: SceneTree) -> void:
+	start(quest, tree)
+	if status_of(quest) == Status.ACTIVE:
+		for variable: StringName in quest.reward:
+			var had: Variant = TWMachine.global_value(variable, 0)
+			TWMachine.set_global_value(variable, had + quest.reward[variable])
+		_end(quest, Status.DONE, quest.done_event)
+
+
+static func fail(quest: Resource) -> void:
+	_end(quest, Status.FAILED, quest.failed_event)
+
+
+static func abandon(quest: Resource) -> void:
+	_end(quest, Status.ABANDONED, quest.abandoned_event)
+
+
+static func track(quest: Resource, tracked: bool) -> void:
+	if _log.has(quest):
+		_log[quest].tracked = tracked
+
+
+static func heard(event_name: StringName, tree: SceneTree) -> void:
+	_tick_off(tree, func(step): return step.times if step.event == event_name else 0)
+
+
+static func talked(dialogue: Resource, tree: SceneTree) -> void:
+	_tick_off(tree, func(step): return 1 if step.dialogue == dialogue else 0)
+
+
+## `times_wanted` answers how often this has to happen for a step, or 0 where the step is about something else.
+static func _tick_off(tree: SceneTree, times_wanted: Callable) -> void:
+	var finished := []
+	for quest: Resource in _log:
+		var wanted: int = times_wanted.call(_step_to_do(quest)) if _step_to_do(quest) else 0
+		if wanted == 0:
+			continue
+		var entry: Entry = _log[quest]
+		entry.times += 1
+		if entry.times >= wanted:
+			entry.times = 0
+			entry.steps_done += 1
+			if entry.steps_done == quest.steps.size():
+				finished.append(quest)
+	_listen()
+	for quest: Resource in finished:
+		complete(quest, tree)
+
+
+static func _step_to_do(quest: Resource) -> Resource:
+	var entry: Entry = _log[quest]
+	var is_left: bool = entry.status == Status.ACTIVE and entry.steps_done < quest.steps.size()
+	return quest.steps[entry.steps_done] if is_left else null
+
+
+static func _end(quest: Resource, status: Status, event: StringName) -> void:
+	if status_of(quest) != Status.ACTIVE:
+		return
+	_log[quest].status = status
+	_listen()
+	var machines := TWMachine.machines_in_the_scene()
+	if machines:
+		machines[0].broadcast_everywhere(event, quest)
+
+
+## Machines tell only of the events that some step waits for.
+static func _listen() -> void:
+	var events := _log.keys().map(_step_to_do).filter(func(step): return step and step.event)
+	TWMachineBase.set_quest_events(events.map(func(step): return step.event))

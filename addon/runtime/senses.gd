@@ -1,0 +1,118 @@
+extends Node
+## The senses of the character that it is a child of.
+
+signal spotted(seen: Node)
+signal seen_again(seen: Node)
+signal lost
+
+@export var watch_group := &"player"
+@export var sight_range := 10.0
+@export var view_angle := 120.0
+@export var walls := 1
+@export var remember_for := 3.0
+@export var hearing_range := 15.0
+
+var target: Variant
+var can_see_target := false
+var unseen_for := 0.0
+var last_known_position: Variant
+var last_lost_position: Variant
+var last_heard_position: Variant
+
+
+func _enter_tree() -> void:
+	add_to_group(&"tarnwick_hearing")
+
+
+static func line_is_clear(spot: Node, from: Variant, to: Variant, danger: Object, mask: int, exclude := []) -> bool:
+	var through := Array(exclude, TYPE_RID, &"", null)
+	var hit: Dictionary
+	if from is Vector2:
+		var ray := PhysicsRayQueryParameters2D.create(from, to, mask, through)
+		hit = spot.get_world_2d().direct_space_state.intersect_ray(ray)
+	else:
+		var ray := PhysicsRayQueryParameters3D.create(from, to, mask, through)
+		hit = spot.get_world_3d().direct_space_state.intersect_ray(ray)
+	return hit.is_empty() or hit.collider == danger
+
+
+func has_a_target() -> bool:
+	return is_instance_valid(target)
+
+
+func has_lost_it(seconds: float) -> bool:
+	return has_a_target() and not can_see_target and unseen_for >= seconds
+
+
+func look_now() -> void:
+	var seen := _nearest_in_sight()
+	if seen:
+		var is_new: bool = not has_a_target() or target != seen
+		var is_back := not can_see_target
+		target = seen
+		can_see_target = true
+		unseen_for = 0.0
+		last_known_position = seen.global_position
+		last_lost_position = null
+		if is_new or is_back:
+			(spotted if is_new else seen_again).emit(seen)
+		return
+	can_see_target = false
+	if typeof(target) != TYPE_NIL and (not has_a_target() or (remember_for > 0 and unseen_for >= remember_for)):
+		target = null
+		last_lost_position = last_known_position
+		last_known_position = null
+		lost.emit()
+
+
+## An ally says who is there.
+func notice(who: Node) -> void:
+	var is_new: bool = not has_a_target() or target != who
+	target = who
+	unseen_for = 0.0
+	last_known_position = who.global_position
+	last_lost_position = null
+	if is_new:
+		can_see_target = false
+		spotted.emit(who)
+
+
+func hear(at: Variant) -> void:
+	last_heard_position = at
+	if not has_a_target():
+		last_known_position = null
+		last_lost_position = at
+
+
+func _physics_process(delta: float) -> void:
+	unseen_for += delta
+	look_now()
+
+
+func _nearest_in_sight() -> Node:
+	if has_a_target() and _sight_of(target) < INF:
+		return target
+	var nearest: Node
+	var distance := INF
+	for thing in get_tree().get_nodes_in_group(watch_group):
+		var sight := INF if thing == get_parent() else _sight_of(thing)
+		if sight < distance:
+			nearest = thing
+			distance = sight
+	return nearest
+
+
+func _sight_of(thing: Node) -> float:
+	var body := get_parent()
+	var flat := body is Node2D and thing is Node2D
+	if not thing.is_inside_tree() or not (flat or (body is Node3D and thing is Node3D)):
+		return INF
+	var way: Variant = thing.global_position - body.global_position
+	var ahead: Variant = body.global_transform.x * signf(body.transform.determinant()) if flat else -body.global_basis.z
+	var aside := absf(ahead.angle_to(way)) if way.length() > 0 else 0.0
+	if way.length() > sight_range or aside > deg_to_rad(view_angle / 2) + 0.0001:
+		return INF
+	var eyes: Variant = Vector2.ZERO if flat else Vector3.UP
+	var own := [body.get_rid()] if body.has_method(&"get_rid") else []
+	var clear := line_is_clear(body, body.global_position + eyes, thing.global_position + eyes, thing, walls, own)
+	return way.length() if clear else INF

@@ -1,0 +1,145 @@
+extends Node
+## Flies the bullet that it is a child of. What the bullet touches is asked for in short steps, so that a fast one skips
+## nothing.
+
+const MOST_SOUNDS := 3
+
+var way: Variant
+var data: Dictionary
+var told: Array[Node] = []
+var passed: Array[RID] = []
+
+
+static func fire(scene: PackedScene, parent: Node, position: Variant, angle: float, data: Dictionary) -> Node:
+	var bullet := scene.instantiate()
+	if bullet is not Node2D and bullet is not Node3D:
+		bullet.free()
+		return null
+	if (position is Vector2) != (bullet is Node2D):
+		return bullet
+	var flight := new()
+	flight.data = data.duplicate()
+	if bullet is Node2D:
+		flight.way = Vector2.from_angle(angle)
+		var above: Transform2D = parent.get_global_transform() if parent is CanvasItem else Transform2D.IDENTITY
+		bullet.transform = above.affine_inverse() * Transform2D(angle, bullet.scale, 0, position)
+	else:
+		flight.way = Vector3(cos(angle), 0, sin(angle))
+		var above: Transform3D = parent.global_transform if parent is Node3D else Transform3D.IDENTITY
+		var turned := Basis.looking_at(flight.way).scaled_local(bullet.scale)
+		bullet.transform = above.affine_inverse() * Transform3D(turned, position)
+	bullet.add_child(flight)
+	_join.call_deferred(parent, bullet)
+	return bullet
+
+
+static func remove(bullet: Node) -> void:
+	bullet.queue_free()
+
+
+static func play_shot_sound(tree: SceneTree, stream: AudioStream, bus: StringName) -> void:
+	var heard := tree.get_nodes_in_group(&"tarnwick_shots").map(func(player: Node) -> AudioStream: return player.stream)
+	if heard.count(stream) >= MOST_SOUNDS:
+		return
+	var player := AudioStreamPlayer.new()
+	player.stream = stream
+	player.bus = bus
+	player.autoplay = true
+	player.add_to_group(&"tarnwick_shots")
+	player.finished.connect(player.queue_free)
+	tree.root.add_child.call_deferred(player)
+
+
+static func _hurt_box_of(node: Node) -> Node:
+	for found: Node in [node] + node.find_children("*", "", true, false) if node else []:
+		if found.has_method(&"take_hit"):
+			return found
+	return null
+
+
+static func _join(parent: Variant, bullet: Variant) -> void:
+	if is_instance_valid(parent) and is_instance_valid(bullet):
+		parent.add_child(bullet)
+	elif is_instance_valid(bullet):
+		bullet.free()
+
+
+func _physics_process(delta: float) -> void:
+	var bullet := get_parent()
+	data.seconds -= delta
+	if data.seconds <= 0:
+		bullet.queue_free()
+	_turn_to_the_nearest(data.homing * delta)
+	var shapes := bullet.find_children("*", "CollisionShape%dD" % (2 if bullet is Node2D else 3), true, false)
+	var steps := ceili(data.speed * delta / (4.0 if bullet is Node2D else 0.1))
+	for i in steps:
+		if not bullet.is_queued_for_deletion():
+			var before: Variant = bullet.global_position
+			bullet.global_position += way * data.speed * delta / steps
+			if shapes and (bullet is CollisionObject2D or bullet is CollisionObject3D):
+				_meet_what_is_at(shapes[0], before)
+
+
+func _turn_to_the_nearest(most: float) -> void:
+	var bullet := get_parent()
+	var nearest: Variant = null
+	for thing in get_tree().get_nodes_in_group(data.group) if most > 0 else []:
+		var to: Variant = thing.global_position - bullet.global_position
+		if nearest == null or to.length() < nearest.length():
+			nearest = to
+	if nearest is Vector2:
+		way = way.rotated(clampf(way.angle_to(nearest), -most, most))
+	elif nearest is Vector3:
+		way = way.rotated(Vector3.UP, clampf(way.signed_angle_to(nearest * Vector3(1, 0, 1), Vector3.UP), -most, most))
+
+
+func _meet_what_is_at(shape: Node, before: Variant) -> void:
+	var bullet := get_parent()
+	var world: Resource = bullet.get_world_2d() if bullet is Node2D else bullet.get_world_3d()
+	var space: Object = world.direct_space_state
+	var query: Object = PhysicsShapeQueryParameters2D.new() if bullet is Node2D else PhysicsShapeQueryParameters3D.new()
+	query.shape = shape.shape
+	query.transform = shape.global_transform
+	query.collision_mask = bullet.collision_mask
+	query.collide_with_areas = true
+	query.exclude = passed + [bullet.get_rid()]
+	for touch: Dictionary in space.intersect_shape(query):
+		var thing: Node = touch.collider
+		var hit := _member_of_the_group(thing)
+		var shooter: Variant = data.shooter if is_instance_valid(data.shooter) else null
+		if bullet.is_queued_for_deletion():
+			return
+		if shooter and (thing == shooter or shooter.is_ancestor_of(thing)) or hit in told:
+			passed.append(touch.rid)
+		elif hit:
+			passed.append(touch.rid)
+			told.append(hit)
+			data.pierce -= 1
+			if data.pierce < 0:
+				bullet.queue_free()
+			_hurt(hit, shooter)
+		elif thing is PhysicsBody2D or thing is PhysicsBody3D or thing is TileMapLayer:
+			data.bounces -= 1
+			if data.bounces < 0:
+				bullet.queue_free()
+				return
+			query.collide_with_areas = false
+			way = way.bounce(space.get_rest_info(query).get("normal", -way))
+			bullet.global_position = before
+			return
+
+
+func _member_of_the_group(thing: Node) -> Node:
+	while thing and data.group != &"" and not thing.is_in_group(data.group):
+		thing = thing.get_parent()
+	return thing if data.group != &"" else null
+
+
+func _hurt(hit: Node, shooter: Node) -> void:
+	var box := _hurt_box_of(hit)
+	var machine := TWMachine.machine_of_or_above(hit)
+	if box:
+		box.take_hit(data.damage, shooter)
+	elif machine and data.event != &"":
+		TWMachine.note_sender(data.event, shooter)
+		machine.send_event(data.event, data.damage)

@@ -1,0 +1,90 @@
+extends RefCounted
+## What items do to machines, and which of them turned up and were given in this run.
+
+const Stats := preload("tarnwick_stats.gd")
+
+## By their keys.
+static var _seen := {}
+static var _given := {}
+
+
+## Each item weighs what its rarity does. One that weighs nothing never comes up.
+static func pick(items: Array, weights: PackedFloat32Array, not_seen: bool, counts := true) -> Resource:
+	var left := items.filter(func(item: Resource) -> bool:
+		return item != null and weights[item.rarity] > 0 and not (not_seen and _seen.has(item.key())))
+	var weight: float = left.reduce(func(sum: float, item: Resource) -> float: return sum + weights[item.rarity], 0.0)
+	var roll := randf() * weight
+	for item: Resource in left:
+		roll -= weights[item.rarity]
+		if roll <= 0 or item == left[-1]:
+			if counts:
+				_seen[item.key()] = true
+			return item
+	return null
+
+
+static func was_given(item: Resource) -> bool:
+	return _given.has(item.key())
+
+
+static func new_run() -> void:
+	_seen.clear()
+	_given.clear()
+
+
+static func give(machine: TWMachine, item: Resource) -> void:
+	_seen[item.key()] = true
+	_given[item.key()] = true
+	_make(machine, item.changes, "given " + item.key(), true)
+
+
+static func take_away(machine: TWMachine, item: Resource) -> void:
+	_given.erase(item.key())
+	_undo(machine, item.changes, "given " + item.key())
+
+
+static func apply_changes(machine: TWMachine, item: Resource) -> void:
+	_make(machine, item.changes, "worn " + item.key(), true)
+
+
+static func undo_changes(machine: TWMachine, item: Resource) -> void:
+	_undo(machine, item.changes, "worn " + item.key())
+
+
+## A second potion starts the time of the first anew.
+static func use_up(machine: TWMachine, item: Resource) -> void:
+	if item.lasts_seconds > 0:
+		for change: Resource in item.when_used:
+			TWModifyStatAction.run_out_later(machine, change.stat, "used " + item.key(), item.lasts_seconds)
+		_make(machine, item.when_used, "used " + item.key(), false)
+		return
+	for change: Resource in item.when_used:
+		if is_instance_valid(machine):
+			var held: Variant = machine.get_value(change.stat, 0.0)
+			var result: float = held * change.amount if change.multiplies else held + change.amount
+			machine.set_value(change.stat, roundi(result) if held is int else result)
+
+
+static func no_item_words(item_variable: StringName) -> String:
+	if item_variable == &"":
+		return "no item is picked under Item"
+	return "there is no item in the variable %s" % item_variable
+
+
+static func no_machine_words(machine: TWMachine, path: NodePath) -> String:
+	var node := machine.get_node_or_null(path)
+	return "%s has no Machine on it" % node.name if node else "the node named in On was not found"
+
+
+## Whoever watches a stat may free the machine.
+static func _make(machine: Variant, changes: Array, source: String, stack: bool) -> void:
+	for change: Resource in changes:
+		if is_instance_valid(machine):
+			var change_stat := Stats.multiply if change.multiplies else Stats.add
+			change_stat.call(machine, change.stat, source, change.amount, stack)
+
+
+static func _undo(machine: Variant, changes: Array, source: String) -> void:
+	for change: Resource in changes:
+		if is_instance_valid(machine):
+			Stats.take_away(machine, change.stat, source)

@@ -1,0 +1,111 @@
+extends CanvasLayer
+## Each change is a layer of its own under the root, which outlives the old scene.
+
+const CarryOver := preload("tarnwick_carry_over.gd")
+
+## The change that is taking the scene away. A door that is touched twice leads on once.
+static var _leaving: Node
+
+var path: String
+var scene: PackedScene
+var fade_seconds: float
+var loading_screen: PackedScene
+var progress_in: StringName
+var arrive_at: String
+var restart: bool
+var restarted: Callable
+
+var _curtain := ColorRect.new()
+
+
+static func go(tree: SceneTree, to_path: String, to_scene: PackedScene, seconds: float, colour: Color,
+		screen: PackedScene, store_progress_in: StringName, spot: StringName, is_restart: bool, _machine: TWMachine,
+		after: Callable) -> void:
+	if is_instance_valid(_leaving):
+		return
+	var change := new()
+	change.path = to_path
+	change.scene = to_scene
+	change.fade_seconds = seconds
+	change._curtain.color = colour
+	change.loading_screen = screen
+	change.progress_in = store_progress_in
+	change.arrive_at = spot
+	change.restart = is_restart
+	change.restarted = after
+	_leaving = change
+	# The root may be setting up its children.
+	tree.root.add_child.call_deferred(change)
+
+
+func _ready() -> void:
+	process_mode = PROCESS_MODE_ALWAYS
+	layer = 128
+	_curtain.modulate.a = 0
+	_curtain.set_anchors_preset(Control.PRESET_FULL_RECT)
+	add_child(_curtain)
+	await _fade(1)
+	var shown: Node
+	if loading_screen:
+		shown = loading_screen.instantiate()
+		add_child(shown)
+		await _load_in_the_background()
+	elif path:
+		scene = load(path)
+	if scene:
+		await _change()
+	else:
+		_leaving = null
+	if shown:
+		shown.queue_free()
+	await _fade(0)
+	queue_free()
+
+
+## In real seconds, also in a paused game.
+func _fade(alpha: float) -> void:
+	if fade_seconds > 0:
+		var tween := create_tween().set_ignore_time_scale()
+		tween.tween_property(_curtain, "modulate:a", alpha, fade_seconds)
+		await tween.finished
+
+
+func _load_in_the_background() -> void:
+	if path and ResourceLoader.load_threaded_request(path) == OK:
+		var progress := [0.0]
+		while ResourceLoader.load_threaded_get_status(path, progress) == ResourceLoader.THREAD_LOAD_IN_PROGRESS:
+			_report(progress[0])
+			await get_tree().process_frame
+		scene = ResourceLoader.load_threaded_get(path)
+	_report(1.0)
+	await get_tree().process_frame
+
+
+func _report(progress: float) -> void:
+	if progress_in:
+		TWMachine.set_global_value(progress_in, progress)
+
+
+func _change() -> void:
+	CarryOver.take_along([] if restart else TWMachine.machines_in_the_scene())
+	var error := get_tree().change_scene_to_packed(scene)
+	# The new scene may lead on at once.
+	_leaving = null
+	if error != OK:
+		return
+	# The old scene has had its last word, and no machine of the new one has started.
+	if restarted.is_valid():
+		restarted.call()
+	await get_tree().scene_changed
+	var spot := get_tree().current_scene.find_child(arrive_at, true, false) if arrive_at else null
+	var player := _player()
+	if spot and player:
+		player.global_position = spot.global_position
+
+
+## Whoever was carried over, or else the scene's own.
+func _player() -> Node:
+	for machine in TWMachine.machines_in_the_scene():
+		if machine.has_meta(CarryOver.ARRIVED_RECORD):
+			return machine.target
+	return get_tree().get_first_node_in_group(&"player")

@@ -1,0 +1,321 @@
+#include <godot_cpp/core/error_macros.hpp>
+#include <godot_cpp/variant/aabb.hpp>
+#include <godot_cpp/variant/plane.hpp>
+#include <godot_cpp/variant/rect2.hpp>
+#include <godot_cpp/variant/rect2i.hpp>
+#include <godot_cpp/variant/variant.hpp>
+
+namespace godot {
+
+bool Rect2::intersects(const Rect2 &p_rect, bool p_include_borders) const {
+	const Vector2 end = get_end();
+	const Vector2 other = p_rect.get_end();
+	if (p_include_borders) {
+		return position.x <= other.x && end.x >= p_rect.position.x && position.y <= other.y &&
+				end.y >= p_rect.position.y;
+	}
+	return position.x < other.x && end.x > p_rect.position.x && position.y < other.y && end.y > p_rect.position.y;
+}
+
+bool Rect2::encloses(const Rect2 &p_rect) const {
+	return p_rect.position.x >= position.x && p_rect.position.y >= position.y &&
+			p_rect.position.x + p_rect.size.x <= position.x + size.x &&
+			p_rect.position.y + p_rect.size.y <= position.y + size.y;
+}
+
+Rect2 Rect2::intersection(const Rect2 &p_rect) const {
+	if (!intersects(p_rect)) {
+		return Rect2();
+	}
+	const Vector2 begin = position.max(p_rect.position);
+	return Rect2(begin, get_end().min(p_rect.get_end()) - begin);
+}
+
+Rect2 Rect2::merge(const Rect2 &p_rect) const {
+	const Vector2 begin = position.min(p_rect.position);
+	return Rect2(begin, get_end().max(p_rect.get_end()) - begin);
+}
+
+Rect2 Rect2::grow_side(Side p_side, real_t p_amount) const {
+	return grow_individual(p_side == SIDE_LEFT ? p_amount : 0, p_side == SIDE_TOP ? p_amount : 0,
+			p_side == SIDE_RIGHT ? p_amount : 0, p_side == SIDE_BOTTOM ? p_amount : 0);
+}
+
+void Rect2::expand_to(const Vector2 &p_vector) {
+	const Vector2 begin = position.min(p_vector);
+	*this = Rect2(begin, get_end().max(p_vector) - begin);
+}
+
+Vector2 Rect2::get_support(const Vector2 &p_direction) const {
+	return position + Vector2(p_direction.x > 0 ? size.x : 0, p_direction.y > 0 ? size.y : 0);
+}
+
+Rect2::operator Rect2i() const {
+	return Rect2i(Vector2i(position), Vector2i(size));
+}
+
+bool Rect2i::intersects(const Rect2i &p_rect) const {
+	const Vector2i end = get_end();
+	const Vector2i other = p_rect.get_end();
+	return position.x < other.x && end.x > p_rect.position.x && position.y < other.y && end.y > p_rect.position.y;
+}
+
+bool Rect2i::encloses(const Rect2i &p_rect) const {
+	const Vector2i end = get_end();
+	const Vector2i other = p_rect.get_end();
+	return p_rect.position.x >= position.x && p_rect.position.y >= position.y && other.x <= end.x && other.y <= end.y;
+}
+
+Rect2i Rect2i::intersection(const Rect2i &p_rect) const {
+	if (!intersects(p_rect)) {
+		return Rect2i();
+	}
+	const Vector2i begin = position.max(p_rect.position);
+	return Rect2i(begin, get_end().min(p_rect.get_end()) - begin);
+}
+
+Rect2i Rect2i::merge(const Rect2i &p_rect) const {
+	const Vector2i begin = position.min(p_rect.position);
+	return Rect2i(begin, get_end().max(p_rect.get_end()) - begin);
+}
+
+Rect2i Rect2i::grow_side(Side p_side, int p_amount) const {
+	return grow_individual(p_side == SIDE_LEFT ? p_amount : 0, p_side == SIDE_TOP ? p_amount : 0,
+			p_side == SIDE_RIGHT ? p_amount : 0, p_side == SIDE_BOTTOM ? p_amount : 0);
+}
+
+Rect2i Rect2i::expand(const Vector2i &p_vector) const {
+	const Vector2i begin = position.min(p_vector);
+	return Rect2i(begin, get_end().max(p_vector) - begin);
+}
+
+Plane::Plane(const Vector3 &p_point1, const Vector3 &p_point2, const Vector3 &p_point3, ClockDirection p_dir) {
+	normal = p_dir == CLOCKWISE ? (p_point1 - p_point3).cross(p_point1 - p_point2)
+								: (p_point1 - p_point2).cross(p_point1 - p_point3);
+	normal.normalize();
+	d = normal.dot(p_point1);
+}
+
+Plane Plane::normalized() const {
+	const real_t length = normal.length();
+	return length == 0 ? Plane(0, 0, 0, 0) : Plane(normal / length, d / length);
+}
+
+bool Plane::intersect_3(const Plane &p_plane1, const Plane &p_plane2, Vector3 *r_result) const {
+	const Vector3 &a = normal;
+	const Vector3 &b = p_plane1.normal;
+	const Vector3 &c = p_plane2.normal;
+	const real_t denominator = a.cross(b).dot(c);
+	if (Math::is_zero_approx(denominator)) {
+		return false;
+	}
+	if (r_result) {
+		*r_result = (b.cross(c) * d + c.cross(a) * p_plane1.d + a.cross(b) * p_plane2.d) / denominator;
+	}
+	return true;
+}
+
+bool Plane::intersects_ray(const Vector3 &p_from, const Vector3 &p_dir, Vector3 *p_intersection) const {
+	const real_t along = normal.dot(p_dir);
+	if (Math::is_zero_approx(along)) {
+		return false;
+	}
+	const real_t distance = (normal.dot(p_from) - d) / along;
+	if (distance > real_t(CMP_EPSILON)) {
+		return false; // It lies behind the start.
+	}
+	*p_intersection = p_from - p_dir * distance;
+	return true;
+}
+
+bool Plane::intersects_segment(const Vector3 &p_begin, const Vector3 &p_end, Vector3 *p_intersection) const {
+	const Vector3 segment = p_begin - p_end;
+	const real_t along = normal.dot(segment);
+	if (Math::is_zero_approx(along)) {
+		return false;
+	}
+	const real_t distance = (normal.dot(p_begin) - d) / along;
+	if (distance < -real_t(CMP_EPSILON) || distance > 1.0f + real_t(CMP_EPSILON)) {
+		return false;
+	}
+	*p_intersection = p_begin - segment * distance;
+	return true;
+}
+
+Variant Plane::intersect_3_bind(const Plane &p_plane1, const Plane &p_plane2) const {
+	Vector3 at;
+	return intersect_3(p_plane1, p_plane2, &at) ? Variant(at) : Variant();
+}
+Variant Plane::intersects_ray_bind(const Vector3 &p_from, const Vector3 &p_dir) const {
+	Vector3 at;
+	return intersects_ray(p_from, p_dir, &at) ? Variant(at) : Variant();
+}
+Variant Plane::intersects_segment_bind(const Vector3 &p_begin, const Vector3 &p_end) const {
+	Vector3 at;
+	return intersects_segment(p_begin, p_end, &at) ? Variant(at) : Variant();
+}
+
+bool AABB::intersects(const AABB &p_aabb) const {
+	const Vector3 end = get_end();
+	const Vector3 other = p_aabb.get_end();
+	return position.x < other.x && end.x > p_aabb.position.x && position.y < other.y && end.y > p_aabb.position.y &&
+			position.z < other.z && end.z > p_aabb.position.z;
+}
+
+bool AABB::encloses(const AABB &p_aabb) const {
+	const Vector3 end = get_end();
+	const Vector3 other = p_aabb.get_end();
+	return position.x <= p_aabb.position.x && end.x >= other.x && position.y <= p_aabb.position.y && end.y >= other.y &&
+			position.z <= p_aabb.position.z && end.z >= other.z;
+}
+
+AABB AABB::merge(const AABB &p_with) const {
+	const Vector3 begin = position.min(p_with.position);
+	return AABB(begin, get_end().max(p_with.get_end()) - begin);
+}
+
+AABB AABB::intersection(const AABB &p_aabb) const {
+	const Vector3 begin = position.max(p_aabb.position);
+	const Vector3 end = get_end().min(p_aabb.get_end());
+	return begin.x > end.x || begin.y > end.y || begin.z > end.z ? AABB() : AABB(begin, end - begin);
+}
+
+bool AABB::intersects_segment(
+		const Vector3 &p_from, const Vector3 &p_to, Vector3 *r_intersection_point, Vector3 *r_normal) const {
+	real_t enters = 0;
+	real_t leaves = 1;
+	int axis = 0;
+	real_t sign = 0;
+	for (int i = 0; i < 3; i++) {
+		const real_t begin = position[i];
+		const real_t end = position[i] + size[i];
+		const real_t length = p_to[i] - p_from[i];
+		real_t near_at = 0;
+		real_t far_at = 1;
+		real_t side;
+		if (p_from[i] < p_to[i]) {
+			if (p_from[i] > end || p_to[i] < begin) {
+				return false;
+			}
+			near_at = p_from[i] < begin ? (begin - p_from[i]) / length : 0;
+			far_at = p_to[i] > end ? (end - p_from[i]) / length : 1;
+			side = -1;
+		} else {
+			if (p_to[i] > end || p_from[i] < begin) {
+				return false;
+			}
+			near_at = p_from[i] > end ? (end - p_from[i]) / length : 0;
+			far_at = p_to[i] < begin ? (begin - p_from[i]) / length : 1;
+			side = 1;
+		}
+		if (near_at > enters) {
+			enters = near_at;
+			axis = i;
+			sign = side;
+		}
+		leaves = MIN(leaves, far_at);
+		if (leaves < enters) {
+			return false;
+		}
+	}
+	if (r_normal) {
+		*r_normal = Vector3();
+		(*r_normal)[axis] = sign;
+	}
+	if (r_intersection_point) {
+		*r_intersection_point = p_from + (p_to - p_from) * enters;
+	}
+	return true;
+}
+
+bool AABB::intersects_ray(
+		const Vector3 &p_from, const Vector3 &p_dir, Vector3 *r_intersection_point, Vector3 *r_normal) const {
+	real_t near_at = -real_t(1e30);
+	real_t far_at = real_t(1e30);
+	int axis = 0;
+	for (int i = 0; i < 3; i++) {
+		if (p_dir[i] == 0) {
+			if (p_from[i] < position[i] || p_from[i] > position[i] + size[i]) {
+				return false;
+			}
+			continue;
+		}
+		real_t first = (position[i] - p_from[i]) / p_dir[i];
+		real_t second = (position[i] + size[i] - p_from[i]) / p_dir[i];
+		if (first > second) {
+			SWAP(first, second);
+		}
+		if (first >= near_at) {
+			near_at = first;
+			axis = i;
+		}
+		far_at = MIN(far_at, second);
+		if (near_at > far_at || far_at < 0) {
+			return false;
+		}
+	}
+	// From inside, the box is met where the ray starts.
+	const bool inside = near_at < 0;
+	if (r_intersection_point) {
+		*r_intersection_point = inside ? p_from : p_from + p_dir * near_at;
+	}
+	if (r_normal) {
+		*r_normal = Vector3();
+		if (!inside) {
+			(*r_normal)[axis] = p_dir[axis] > 0 ? -1 : 1;
+		}
+	}
+	return true;
+}
+
+Variant AABB::intersects_segment_bind(const Vector3 &p_from, const Vector3 &p_to) const {
+	Vector3 at;
+	return intersects_segment(p_from, p_to, &at) ? Variant(at) : Variant();
+}
+Variant AABB::intersects_ray_bind(const Vector3 &p_from, const Vector3 &p_dir) const {
+	Vector3 at;
+	return intersects_ray(p_from, p_dir, &at) ? Variant(at) : Variant();
+}
+
+bool AABB::intersects_plane(const Plane &p_plane) const {
+	bool over = false;
+	bool under = false;
+	for (int i = 0; i < 8; i++) {
+		(p_plane.distance_to(get_endpoint(i)) > 0 ? over : under) = true;
+	}
+	return over && under;
+}
+
+bool AABB::has_point(const Vector3 &p_point) const {
+	const Vector3 end = get_end();
+	return p_point.x >= position.x && p_point.y >= position.y && p_point.z >= position.z && p_point.x <= end.x &&
+			p_point.y <= end.y && p_point.z <= end.z;
+}
+
+Vector3 AABB::get_support(const Vector3 &p_direction) const {
+	return position +
+			Vector3(p_direction.x > 0 ? size.x : 0, p_direction.y > 0 ? size.y : 0, p_direction.z > 0 ? size.z : 0);
+}
+
+Vector3 AABB::get_longest_axis() const {
+	Vector3 axis;
+	axis[size.x >= size.y ? (size.x >= size.z ? 0 : 2) : (size.y >= size.z ? 1 : 2)] = 1;
+	return axis;
+}
+Vector3 AABB::get_shortest_axis() const {
+	Vector3 axis;
+	axis[size.x <= size.y ? (size.x <= size.z ? 0 : 2) : (size.y <= size.z ? 1 : 2)] = 1;
+	return axis;
+}
+
+void AABB::expand_to(const Vector3 &p_vector) {
+	const Vector3 begin = position.min(p_vector);
+	*this = AABB(begin, get_end().max(p_vector) - begin);
+}
+
+Vector3 AABB::get_endpoint(int p_point) const {
+	ERR_FAIL_INDEX_V(p_point, 8, Vector3());
+	return position + Vector3(p_point & 4 ? size.x : 0, p_point & 2 ? size.y : 0, p_point & 1 ? size.z : 0);
+}
+
+} // namespace godot

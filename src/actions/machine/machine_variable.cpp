@@ -1,5 +1,6 @@
 #include "base/node_paths.hpp"
 #include "kind/kind.hpp"
+#include "toolbox/variables/exact_number.hpp"
 #include "toolbox/variables/give_copy.hpp"
 #include "toolbox/variables/whole_sum.hpp"
 
@@ -86,6 +87,9 @@ static int32_t add_to(const Work<TWMachineVariableAction> &work, TWMachine *othe
 		return NO_NUMBER;
 	}
 	const std::optional<int64_t> sum = whole_sum(held, work->amount);
+	if (sum) {
+		take_income_along(other, theirs, *sum);
+	}
 	other->set_value(theirs, sum ? Variant(*sum) : keep_whole(other, theirs, as_number(held) + work->amount));
 	return NONE;
 }

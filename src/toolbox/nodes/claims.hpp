@@ -35,9 +35,8 @@ public:
 		OPPOSITE,
 		// Is added to what lies below it: a kick, a step, a recoil. Whatever else moves the thing moves it from there.
 		NUDGE,
-		// The same on a thing that has its place, as a gun has in the hand: what a script writes once is a new place,
-		// not
-		// a step.
+		// The same on a thing that has its place, as a gun has in the hand: what a script writes there once is a new
+		// place, not a step.
 		SWAY,
 		// Lies on all others, whichever comes later. A later change for good waits underneath.
 		FIRM,

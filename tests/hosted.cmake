@@ -17,8 +17,7 @@ set(hosted_folders
 	actions/scene/levels_test
 	actions/tiles
 	actions/transform
-	actions/ui/tables_test
-	actions/ui/visible_test
+	actions/ui
 	design
 	kind/catalogue_test
 	kind/names_for_scripts_test

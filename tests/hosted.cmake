@@ -10,8 +10,7 @@ set(hosted_folders
 	actions/items/stats_test
 	actions/loop
 	actions/navmesh
-	actions/node/put_aside_test
-	actions/node/tree_test
+	actions/node
 	actions/physics/character_moves_test
 	actions/physics/drive_test
 	actions/scene/levels_test

@@ -12,15 +12,13 @@ set(hosted_folders
 	actions/items/stats_test
 	actions/loop
 	actions/navmesh
-	actions/node/put_aside_test
-	actions/node/tree_test
+	actions/node
 	actions/physics/character_moves_test
 	actions/physics/drive_test
 	actions/scene/levels_test
 	actions/tiles
 	actions/transform
-	actions/ui/tables_test
-	actions/ui/visible_test
+	actions/ui
 	conditions
 	design
 	kind/catalogue_test

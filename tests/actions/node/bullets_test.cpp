@@ -2,7 +2,7 @@
 
 #include "stage.hpp"
 
-#include <script/cpp_script.hpp>
+#include <godot_cpp/classes/resource_loader.hpp>
 
 using namespace godot;
 using namespace test;
@@ -64,7 +64,7 @@ TEST("Bullets leave in fans, rings, spirals and walls with a gap") {
 		Node *scene = stage();
 		Node *gun = in_tree(world.thing("Node", 0, 0), scene);
 		in_tree(world.thing("Node", -3, 3), scene)->set_name("Foe");
-		const auto angles = [&](const Properties &settings, int frames = 1) {
+		const auto angles = [&](const Properties &settings, int frames = 2) {
 			Node *machine = world.fire(gun, settings);
 			play(frames);
 			memdelete(machine);
@@ -94,10 +94,10 @@ TEST("Bullets leave in fans, rings, spirals and walls with a gap") {
 		};
 		const int64_t sounds_before = sounds();
 		const Properties loud = { { "count", 3 }, { "sound", resource("AudioStreamWAV") } };
-		angles(loud, 0);
+		angles(loud, 1);
 		CHECK_EQ(sounds(), sounds_before + 1);
 		for (int volley = 0; volley < 5; volley++) {
-			angles(loud, 0);
+			angles(loud, 1);
 		}
 		CHECK_EQ(sounds(), sounds_before + 3);
 
@@ -150,7 +150,8 @@ TEST("What has a hurt box is hurt through it") {
 		Node *foe = in_tree(world.thing("StaticBody", 2, 0, 1), scene);
 		foe->add_to_group("foes");
 		Node *life = doing("TWWaitAction", {}, { { "health", 10 } }, foe);
-		under(foe, "Node", "HurtBox", { { "script", Scripts::load("res://addons/tarnwick/runtime/hurt_box.gd") } });
+		const Variant hurt_box = ResourceLoader::get_singleton()->load("res://addons/tarnwick/runtime/hurt_box.gd");
+		under(foe, "Node", "HurtBox", { { "script", hurt_box } });
 		world.fire(in_tree(world.thing("Node", 0, 0), scene), { { "damage", 3 } });
 		play(60);
 		CHECK_EQ(vformat("%s, %d left", value_in(life, "health"), bullets()), "7, 0 left");

@@ -2,25 +2,31 @@
 
 #include "stage.hpp"
 
+#include "support/scripts.hpp"
+
 #include <godot_cpp/classes/project_settings.hpp>
-#include <script/cpp_script.hpp>
+#include <godot_cpp/classes/resource_loader.hpp>
 
 using namespace godot;
 using namespace test;
 
+static Ref<Resource> clock_script() {
+	return ResourceLoader::get_singleton()->load("res://clock.gd");
+}
+
 TEST("Add Node makes a kind however it is spelt, also one of the project's") {
-	const ScriptFile torch(
-			"res://test/torch.gd", "Torch", [](ScriptBuilder &script) { script.extends("Node2D").no_tool(); });
+	if (Engine::get_singleton()->is_editor_hint()) {
+		CHECK_EQ(ask("TWAddNodeAction", "type_problem", "Clock"), Variant(""));
+		return;
+	}
 	Node *room = stage();
 	CHECK_EQ(node_in(once(room, "TWAddNodeAction", { { "type", " timer " }, { "store_in", "it" } })),
 			room->get_node_or_null("Timer"));
 	once(room, "TWAddNodeAction", { { "type", "Audio Stream Player" }, { "node_name", "Timer" } });
 	CHECK_EQ(room->get_node_or_null("Timer2")->get_class(), "AudioStreamPlayer");
-	const Node *made = node_in(once(room, "TWAddNodeAction", { { "type", "torch" }, { "store_in", "it" } }));
-	CHECK_EQ(made->get_script(), Variant(Scripts::load("res://test/torch.gd")));
-
-	const_cast<Session::Options &>(Session::get_options()).editor_hint = true;
-	CHECK_EQ(ask("TWAddNodeAction", "type_problem", "Torch"), Variant(""));
+	const Node *made = node_in(once(room, "TWAddNodeAction", { { "type", "clock" }, { "store_in", "it" } }));
+	CHECK_EQ(made->get_script(), Variant(clock_script()));
+	begin_anew({ "--editor" });
 }
 
 TEST("What is made for a parent that isn't ready joins it later, or goes with it") {
@@ -46,10 +52,6 @@ TEST("What is made for a parent that isn't ready joins it later, or goes with it
 }
 
 TEST("Calls hand over their values and keep the answer") {
-	const ScriptFile sums("res://test/sums.gd", "Sums", [](ScriptBuilder &script) {
-		script.static_method(
-				D_METHOD("less", "a", "b"), [](int64_t a, int64_t b) { return a - b; }, 1);
-	});
 	Node *room = stage();
 	under(nullptr, "Node", "Keeper");
 	ProjectSettings::get_singleton()->set_setting("autoload/Keeper", "*res://keeper.gd");
@@ -58,8 +60,8 @@ TEST("Calls hand over their values and keep the answer") {
 				{ { "class_or_singleton", named }, { "method_name", method }, { "argument_count", count },
 						{ "argument_1", first }, { "argument_2", 3 }, { "store_result_in", "it" } });
 	};
-	CHECK_EQ(call_static("Sums", "less", 2, 10), Variant(7));
-	CHECK_EQ(call_static(" Sums ", "less", 1, 10), Variant(9));
+	CHECK_EQ(call_static("Clock", "minutes_between", 2, 10), Variant(7));
+	CHECK_EQ(call_static(" Clock ", "minutes_between", 1, 10), Variant(9));
 	CHECK_EQ(call_static("Engine", "get_physics_ticks_per_second", 0, 0), Variant(60));
 	CHECK_EQ(call_static("FileAccess", "file_exists", 1, "user://none"), Variant(false));
 	CHECK_EQ(call_static("Keeper", "get_name", 0, 0), Variant(StringName("Keeper")));
@@ -89,6 +91,7 @@ TEST("Calls hand over their values and keep the answer") {
 	machine->call("set_value", "damage", 2);
 	play();
 	CHECK_EQ(heard, Array::make(1, 2));
+	memdelete(machine);
 }
 
 TEST("What is called every frame is checked anew when it changes, and may free the machine") {
@@ -98,19 +101,18 @@ TEST("What is called every frame is checked anew when it changes, and may free t
 	const auto tick = [&] {
 		calls++;
 		if (doomed) {
-			memdelete(std::exchange(doomed, nullptr));
+			std::exchange(doomed, nullptr)->queue_free();
 		}
 		return calls;
 	};
-	const ScriptFile clock("res://test/clock.gd", "Clock", [&](ScriptBuilder &script) {
-		script.extends("Node").signal(MethodInfo("ticked")).method(D_METHOD("tick"), [&](Node *) { return tick(); });
-		script.static_method(D_METHOD("tock"), [&] { return tick(); });
-	});
-	const ScriptFile other("res://test/other.gd", "", [](ScriptBuilder &script) {
-		script.extends("Node").method(D_METHOD("tick", "times"), [](Node *, int64_t) {});
-	});
+	clock_script()->set("ticks", callable([&](const Array &) { return tick(); }));
+	const test::Script other("res://test/other.gd", R"(
+		extends Node
+		func tick(times: int) -> void:
+			pass
+	)");
 	Node *room = stage();
-	room->set_script(Scripts::load("res://test/clock.gd"));
+	room->set_script(clock_script());
 	room->connect("ticked", callable([&](const Array &) { return tick(); }));
 	const Properties settings = { { "method", "tick" }, { "class_or_singleton", "Clock" }, { "method_name", "tock" },
 		{ "signal_name", "ticked" }, { "store_result_in", "it" }, { "run_mode", EVERY_FRAME } };
@@ -124,9 +126,10 @@ TEST("What is called every frame is checked anew when it changes, and may free t
 	}
 	doing("TWCallMethodAction", settings, { { "it", 0 } }, room);
 	CHECK_EQ(reports.take(), "");
-	room->set_script(Scripts::load("res://test/other.gd"));
+	room->set_script(ResourceLoader::get_singleton()->load("res://test/other.gd"));
 	play();
 	CHECK(reports.take().contains("Stage's tick takes 1 value,"));
+	clock_script()->set("ticks", Callable());
 }
 
 TEST("Calling free waits for the frame's end") {

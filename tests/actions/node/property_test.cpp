@@ -380,8 +380,8 @@ TEST("A field of a record is asked about, wherever the record is") {
 	const Ref<Resource> enemy = test::resource("Resource");
 	scripted(enemy.ptr(), "data_definition",
 			{ { "fields",
-					Array::make(
-							Dictionary{ { "name", "Health" }, { "value", 10 } }, Dictionary{ { "name", "Boss" } }) } });
+					Array::make(test::dictionary({ { "name", "Health" }, { "value", 10 } }),
+							test::dictionary({ { "name", "Boss" } })) } });
 	const Ref<Resource> file = test::resource("Resource");
 	scripted(file.ptr(), "data", { { "definition", enemy } });
 	Node *node = test::in_tree(test::node("Node", "Goblin"));
@@ -401,7 +401,7 @@ TEST("A field of a record is asked about, wherever the record is") {
 	for (const auto &row : cases) {
 		const test::Question question(node, "TWDataCondition", row.settings, variables);
 		question.expect("no", "it has what its kind starts with");
-		row.record->set("values", Dictionary{ { "Health", 0 }, { "Boss", true } });
+		row.record->set("values", test::dictionary({ { "Health", 0 }, { "Boss", true } }));
 		question.expect("yes", "its values changed");
 		row.record->set("values", Dictionary());
 		question.expect("no", "they changed back");
@@ -429,6 +429,7 @@ TEST("A field of a record is asked about, wherever the record is") {
 		test::expect_warning(node, "TWDataCondition", settings, String("Data check on Machine") + warning, variables);
 	}
 	const Ref<Resource> no_record = test::resource("Resource");
+	scripted(no_record.ptr(), "data", {});
 	test::expect_warning(node, "TWDataCondition", { { "from", A_FILE }, { "data", no_record }, { "field", "Speed" } },
 			vformat("Data check on Machine: %s has no field called Speed, but it has none (pick its Data Definition, and give it fields).",
 					no_record));

@@ -2,6 +2,7 @@
 
 #include "stage.hpp"
 
+#include <godot_cpp/classes/performance.hpp>
 #include <godot_cpp/classes/resource_saver.hpp>
 
 extern "C" [[gnu::weak]] size_t __sanitizer_get_current_allocated_bytes();
@@ -23,6 +24,10 @@ Node *spawn(Node *self, const Ref<PackedScene> &scene, const Properties &setting
 
 Variant place_of(const Node *node) {
 	return rounded(node->get("global_position"));
+}
+
+int objects_alive() {
+	return int(Performance::get_singleton()->get_monitor(Performance::OBJECT_COUNT));
 }
 
 } // namespace
@@ -164,9 +169,9 @@ TEST("Ten thousand spawns that free themselves leave nothing behind") {
 		return __sanitizer_get_current_allocated_bytes ? __sanitizer_get_current_allocated_bytes() : 0;
 	};
 	const size_t bytes = run(3);
-	const uint32_t objects = ObjectDB::get_object_count();
+	const int objects = objects_alive();
 	CHECK(run(50) < bytes + 10000);
-	CHECK_EQ(ObjectDB::get_object_count(), objects);
+	CHECK_EQ(objects_alive(), objects);
 	CHECK_EQ(world->get_child_count(), 1);
 }
 
@@ -182,7 +187,8 @@ TEST("A copy joins at the end of the frame, and one that copies itself is stoppe
 
 	doing("TWDuplicateAction", {}, {}, coin);
 	play(3);
-	CHECK_EQ(world->get_child_count(), 102);
+	// The first was made a frame earlier than the hundred.
+	CHECK_EQ(world->get_child_count(), 103);
 	const String told = reports.take();
 	CHECK(told.contains("made 100 copies in one frame") && !told.contains("\n"));
 }

@@ -65,7 +65,8 @@ TEST("A class, a method, a signal or a scene that isn't there is told of, and th
 	call_static("OS", "", 0, "Call Static Method on Machine has no method picked");
 	call_static("OS", "get_name", 3, "Call Static Method on Machine: Argument Count is 3");
 	call_static("OS", "fly", 0, "Call Static Method on Machine: OS can do nothing called \"fly\"");
-	call_static("TWHurtBox", "take_hit", 1, "Call Static Method on Machine: TWHurtBox's take_hit is not a static func");
+	call_static("TWDialogueBox", "is_talking", 1,
+			"Call Static Method on Machine: TWDialogueBox's is_talking is not a static func");
 	call_static("Node", "get_name", 0, "Call Static Method on Machine: Node has no static method called \"get_name\"");
 	call_static("fileaccess", "file_exists", 1,
 			"Call Static Method on Machine: there is no class, singleton or autoload called fileaccess");
@@ -175,8 +176,8 @@ TEST("The editor is told what is wrong before the game runs") {
 	};
 	CHECK_EQ(call_problem("Time", "get_ticks_msec"), "");
 	CHECK_EQ(call_problem("Time", "fly"), "Time can do nothing called fly");
-	CHECK_EQ(call_problem("TWHurtBox", "fly"), "TWHurtBox has nothing called fly");
-	CHECK(call_problem("TWHurtBox", "machine").begins_with("TWHurtBox's machine is not a static func"));
+	CHECK_EQ(call_problem("TWDialogueBox", "fly"), "TWDialogueBox has nothing called fly");
+	CHECK(call_problem("TWDialogueBox", "is_talking").begins_with("TWDialogueBox's is_talking is not a static func"));
 	CHECK_EQ(call_problem("FileAccess", "file_exists"), "FileAccess.file_exists takes 1, and Argument Count is 0");
 
 	const PackedStringArray problems = resource(

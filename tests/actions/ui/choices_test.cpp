@@ -75,7 +75,7 @@ TEST("A list gives rows with a button of their own, and an empty one finishes") 
 	Screen shop(box, "TWShowChoicesAction",
 			{ { "list_variable", "bag" }, { "row_button", "Sell" }, { "row_button_event", "sell" },
 					{ "any_answer_event", "any" }, { "store_words_in", "words" } },
-			{ { "bag", Array::make(3, "{words}", Dictionary({ { "gold", 2.5 } })) }, { "words", "" } });
+			{ { "bag", Array::make(3, "{words}", dictionary({ { "gold", 2.5 } })) }, { "words", "" } });
 	shop.send("leave");
 	shop.send("back");
 	shop.events();

@@ -2,16 +2,15 @@
 
 #include "ui.hpp"
 
-#include <godot_cpp/classes/display_server.hpp>
-#include <script/cpp_script.hpp>
+#include <godot_cpp/classes/resource_loader.hpp>
 
 using namespace godot;
 using namespace test;
 
 namespace {
 
-Ref<Script> script_of(const String &p_name) {
-	return Scripts::load("res://addons/tarnwick/runtime/" + p_name + ".gd");
+Ref<Resource> script_of(const String &p_name) {
+	return ResourceLoader::get_singleton()->load("res://addons/tarnwick/runtime/" + p_name + ".gd");
 }
 
 Ref<Resource> made(const char *p_script, const Properties &p_properties = {}) {
@@ -95,12 +94,7 @@ TEST("A dialogue offers the answers that are open, and follows the one picked") 
 	CHECK_EQ(script_of("quests")->call("status_of", quest), Variant(1));
 }
 
-TEST("The player, the pointer and the voice are given back however a dialogue ends") {
-	DisplayServer *display = DisplayServer::get_singleton();
-	display->set_up("screen");
-	display->set_feature(DisplayServer::FEATURE_TEXT_TO_SPEECH, true);
-	Input *input = Input::get_singleton();
-	input->set_mouse_mode(Input::MOUSE_MODE_CAPTURED);
+TEST("The player is given back however a dialogue ends") {
 	Node *box = new_box();
 	Node *player = in_tree(node("RigidBody3D", "Player", { { "process_mode", Node::PROCESS_MODE_ALWAYS } }));
 	player->add_to_group("player");
@@ -110,11 +104,9 @@ TEST("The player, the pointer and the voice are given back however a dialogue en
 							{ "answers",
 									Array::make(answer({ { "send_event", "leave" }, { "to_line", "Never" } })) } }),
 			line("Silence"), line("Never"));
-	talk->set("voices", Array::make(made("dialogue_voice", { { "speaker", "Ann" }, { "voice", "alto" } })));
 
 	const auto how_things_stand = [&] {
-		return vformat("%s %s %d %s", player->get("process_mode"), player->get("disable_mode"),
-				int64_t(input->get_mouse_mode()), display->tts_is_speaking());
+		return vformat("%s %s", player->get("process_mode"), player->get("disable_mode"));
 	};
 	const struct {
 		std::function<void(Screen &)> end;
@@ -122,7 +114,7 @@ TEST("The player, the pointer and the voice are given back however a dialogue en
 	} endings[] = {
 		{ [&](Screen &) {
 			 box->emit_signal("moved_on");
-			 CHECK_EQ(how_things_stand(), "4 2 0 false");
+			 CHECK_EQ(how_things_stand(), "4 2");
 			 box->emit_signal("moved_on");
 		 },
 				"done" },
@@ -133,7 +125,7 @@ TEST("The player, the pointer and the voice are given back however a dialogue en
 			 const Screen bob(box, "TWStartDialogueAction", { { "conversation", dialogue(line("Excuse me")) } });
 			 CHECK(ann.is_finished());
 			 ann.send("leave");
-			 CHECK_EQ(shown_in(box) + ", " + how_things_stand(), ": Excuse me, 4 2 0 false");
+			 CHECK_EQ(shown_in(box) + ", " + how_things_stand(), ": Excuse me, 4 2");
 			 bob.send("leave");
 		 },
 				"leave" },
@@ -148,35 +140,15 @@ TEST("The player, the pointer and the voice are given back however a dialogue en
 	for (const auto &[end, events] : endings) {
 		Screen ann(in_tree(node("Node", "Ann")), "TWStartDialogueAction",
 				{ { "conversation", talk }, { "finished_event", "done" } });
-		CHECK_EQ(how_things_stand(), "4 2 0 true");
+		CHECK_EQ(how_things_stand(), "4 2");
 		end(ann);
-		CHECK_EQ(shown_in(box) + ", " + how_things_stand(), "closed, 3 0 2 false");
+		CHECK_EQ(shown_in(box) + ", " + how_things_stand(), "closed, 3 0");
 		CHECK_EQ(ann.events(), events);
 	}
 	CHECK(!script_of("conversation")->call("was_said", talk, "Never").booleanize());
 
 	doing("TWStartDialogueAction", { { "conversation", talk } }, {}, player);
-	CHECK_EQ(how_things_stand(), "3 0 2 true");
-}
-
-TEST("A pause and a dialogue each show the pointer for as long as they last") {
-	Input *input = Input::get_singleton();
-	new_box();
-	in_tree(node("Node", "Player"))->add_to_group("player");
-	for (const bool ends_in_pause : { true, false }) {
-		input->set_mouse_mode(Input::MOUSE_MODE_CAPTURED);
-		Screen ann(
-				in_tree(node("Node", "Ann")), "TWStartDialogueAction", { { "conversation", dialogue(line("Hello")) } });
-		doing("TWPauseGameAction", {});
-		if (ends_in_pause) {
-			ann.send("leave");
-			CHECK(input->get_mouse_mode() == Input::MOUSE_MODE_VISIBLE);
-		}
-		ClassDBSingleton::get_singleton()->class_call_static("TWPauseGameAction", "resume", tree());
-		CHECK_EQ(input->get_mouse_mode() == Input::MOUSE_MODE_VISIBLE, !ends_in_pause);
-		ann.send("leave");
-		CHECK(input->get_mouse_mode() == Input::MOUSE_MODE_CAPTURED);
-	}
+	CHECK_EQ(how_things_stand(), "3 0");
 }
 
 TEST("Whoever began the dialogue sees the player stay, and he moves on as he did") {

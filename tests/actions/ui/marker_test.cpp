@@ -3,8 +3,8 @@
 #include "ui.hpp"
 
 #include <godot_cpp/classes/control.hpp>
-#include <godot_cpp/classes/display_server.hpp>
 #include <godot_cpp/classes/node2d.hpp>
+#include <godot_cpp/classes/rendering_server.hpp>
 #include <godot_cpp/core/math.hpp>
 
 using namespace godot;
@@ -101,7 +101,6 @@ TEST("From above the ring points where the thing is on the screen") {
 }
 
 TEST("The marker is placed again before drawing, and hides without a word when its thing is gone") {
-	DisplayServer::get_singleton()->set_up("screen");
 	Reports reports;
 	Control *marker = new_marker();
 	Node2D *thing = in_tree(memnew(Node2D));
@@ -109,6 +108,7 @@ TEST("The marker is placed again before drawing, and hides without a word when i
 	// This machine's turn comes after the marker's.
 	doing("TWTweenPropertyAction", { { "to", Vector2(300, 200) }, { "duration", 0.1 } }, {}, thing);
 	play(5);
+	RenderingServer::get_singleton()->emit_signal("frame_pre_draw");
 	CHECK_EQ(middle_of(marker).round(), (thing->get_position() - Vector2(0, 40)).round());
 	memdelete(thing);
 	play();

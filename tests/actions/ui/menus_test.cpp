@@ -25,14 +25,19 @@ TEST("Controls are listened to past the finish, until the state is left") {
 
 	OptionButton *list = in_tree(memnew(OptionButton));
 	list->add_item("Old");
+	// As the player does.
+	const auto pick = [&](int index) {
+		list->select(index);
+		list->emit_signal("item_selected", index);
+	};
 	Screen level(list, "TWOptionButtonAction",
 			{ { "items", Array::make("Easy", "Hard") }, { "store_in", "n" }, { "store_text_in", "t" },
 					{ "item_selected_event", "picked" } },
 			{ { "n", 9 }, { "t", "" } });
 	CHECK_EQ(level["t"], Variant("Easy"));
-	list->pick(1);
+	pick(1);
 	level.send("leave");
-	list->pick(0);
+	pick(0);
 	CHECK_EQ(vformat("%s %s, %s", level["n"], level["t"], level.events()), "1 Hard, picked leave");
 	const Screen none(list, "TWOptionButtonAction",
 			{ { "mode", 3 }, { "selected", -1 }, { "store_in", "n" }, { "store_text_in", "t" } },
@@ -118,7 +123,7 @@ TEST("The control that takes the focus is scrolled to a frame later") {
 	play();
 	Node *last = nullptr;
 	for (int i = 0; i < 20; i++) {
-		last = in_tree(node("Button", "Row"), rows);
+		last = in_tree(node("Button", "Row", { { "text", "Row" } }), rows);
 	}
 	const Screen asking(window, "TWGetFocusAction", { { "run_mode", 1 } }, { { "focused", Variant() } });
 	const Screen grabbing(last, "TWGrabFocusAction", {});

@@ -52,7 +52,7 @@ TEST("A value is shown in the form that its hole asks for") {
 		{ Vector3(1, 2.5, 0), "0.0", "(1.0, 2.5, 0.0)" },
 		{ Color(1, 0, 0, 0.5), "", "#ff000080" },
 		{ sword, "", "sword.tres" },
-		{ Dictionary({ { "a", 1 }, { "b", 2.5 } }), "", "a: 1, b: 2.5" },
+		{ dictionary({ { "a", 1 }, { "b", 2.5 } }), "", "a: 1, b: 2.5" },
 		{ deep, "", "..." },
 	};
 	for (const auto &[value, how, shown] : cases) {
@@ -62,7 +62,7 @@ TEST("A value is shown in the form that its hole asks for") {
 	const Node *machine = doing("TWWaitAction", {}, { { "score", 42 }, { "odd", "{score}" } });
 	CHECK_EQ(helper("fill_in", Array::make("{{score}} a}b {odd} {target:0}", machine, 1, Dictionary())),
 			"{42} a}b {score} ?");
-	CHECK_EQ(helper("fill_in", Array::make("{score:000}", machine, machine, Dictionary({ { "score", 2.0 } }))), "2.0");
+	CHECK_EQ(helper("fill_in", Array::make("{score:000}", machine, machine, dictionary({ { "score", 2.0 } }))), "2.0");
 	Reports reports;
 	CHECK_EQ(helper("fill_in", Array::make("{score}", machine, machine)), "");
 	CHECK(reports.take().contains("p_arguments.size() != 4"));

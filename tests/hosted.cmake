@@ -22,6 +22,7 @@ set(hosted_folders
 	conditions
 	design
 	kind/catalogue_test
+	kind/hostile_test
 	kind/names_for_scripts_test
 	kind/words_and_costs_test
 	kind/work_test

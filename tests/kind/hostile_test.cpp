@@ -13,7 +13,10 @@
 
 #include <godot_cpp/classes/file_access.hpp>
 #include <godot_cpp/classes/packed_scene.hpp>
-#include <script/cpp_script.hpp>
+#include <godot_cpp/classes/performance.hpp>
+#include <godot_cpp/classes/project_settings.hpp>
+#include <godot_cpp/classes/resource_loader.hpp>
+#include <godot_cpp/classes/script.hpp>
 
 #include <csignal>
 #include <filesystem>
@@ -63,21 +66,28 @@ void watch_for_the_end() {
 	}
 }
 
-// Whatever a kind does to files, to the bin or to the home folder, it does in the test's own.
-bool move_into_scratch_folder() {
-	const std::filesystem::path home = std::filesystem::path(getenv("XDG_DATA_HOME")) / "a/b/c/home";
-	std::filesystem::create_directories(home / "game");
-	std::filesystem::current_path(home / "game");
-	setenv("XDG_DATA_HOME", home.c_str(), 1);
-	setenv("HOME", home.c_str(), 1);
-	setenv("PATH", home.c_str(), 1);
-	return test::restart();
+// Whatever a kind does to files, to the bin or to the home folder, it does in the test's own, and to a copy of the game
+// that lacks these files.
+void move_into_scratch_folder(const std::vector<std::string> &p_missing) {
+	const std::filesystem::path home = getenv("HOME");
+	if (home != getenv("PATH")) {
+		const std::filesystem::path deeper = home / "a/b/c/home";
+		std::filesystem::create_directories(deeper);
+		for (const char *name : { "HOME", "PATH", "XDG_DATA_HOME" }) {
+			setenv(name, deeper.c_str(), 1);
+		}
+	}
+	test::begin_without(p_missing);
 }
 
 PackedStringArray classes_below(const StringName &p_base, bool p_of_the_library) {
 	ClassDBSingleton *classes = ClassDBSingleton::get_singleton();
 	PackedStringArray found;
 	for (const String &name : classes->get_inheriters_from_class(p_base)) {
+		// The engine's sound thread goes on reading this one when it is freed, and may hang.
+		if (name == "AudioStreamGenerator") {
+			continue;
+		}
 		if (classes->can_instantiate(name) && name.begins_with("TW") == p_of_the_library) {
 			found.push_back(name);
 		}
@@ -86,13 +96,7 @@ PackedStringArray classes_below(const StringName &p_base, bool p_of_the_library)
 }
 
 int nodes_astray() {
-	static int count;
-	count = 0;
-	ObjectDB::each([](Object *p_object) {
-		const Node *node = Object::cast_to<Node>(p_object);
-		count += node && !node->is_inside_tree();
-	});
-	return count;
+	return int(Performance::get_singleton()->get_monitor(Performance::OBJECT_ORPHAN_NODE_COUNT));
 }
 
 class Ordeal {
@@ -202,8 +206,12 @@ private:
 
 	// One of the add-on's classes, as it starts. Null when the add-on isn't there.
 	static Variant scripted(const StringName &p_class) {
-		const Ref<Script> script = Scripts::find_global(p_class);
-		return script.is_valid() ? script->call("new") : Variant();
+		for (const Dictionary script : ProjectSettings::get_singleton()->get_global_class_list()) {
+			if (script["class"] == Variant(p_class) && ResourceLoader::get_singleton()->exists(script["path"])) {
+				return ResourceLoader::get_singleton()->load(script["path"])->call("new");
+			}
+		}
+		return Variant();
 	}
 
 	String class_of_node() {
@@ -358,6 +366,10 @@ private:
 		Dictionary from_variables;
 		for (const Variant &entry : ClassDBSingleton::get_singleton()->class_get_property_list(kind, true)) {
 			const Dictionary setting = entry;
+			if (kind == "TWChangeSceneAction" && setting["name"] == Variant("fade_seconds")) {
+				// The engine leaks what a script waits for that is freed meanwhile.
+				continue;
+			}
 			const bool is_choice = int(setting["hint"]) == PROPERTY_HINT_ENUM;
 			const bool is_needed = !made->get(setting["name"]).booleanize() && int(setting["type"]) > Variant::FLOAT;
 			if (is_choice || one_in(is_needed ? 2 : 3)) {
@@ -473,6 +485,10 @@ PackedStringArray texts_asked_for() {
 }
 
 bool is_asked_for(const String &p_kind) {
+	// With the game the test would end.
+	if (p_kind == "TWQuitGameAction" || p_kind == "TWAssertAction") {
+		return false;
+	}
 	// Where the system has no fence, only our choice of texts would stand between these and somebody's files.
 	for (const char *touches_files : { "File", "Folder", "Bin", "Program", "file", "folder", "save_" }) {
 		if (!test::is_fenced_in() && p_kind.contains(touches_files)) {
@@ -495,8 +511,9 @@ PackedStringArray all_kinds() {
 	return kinds;
 }
 
-void try_each(const PackedStringArray &p_names, void (Ordeal::*p_round)(), int p_rounds) {
-	REQUIRE(move_into_scratch_folder());
+void try_each(const PackedStringArray &p_names, void (Ordeal::*p_round)(), int p_rounds,
+		const std::vector<std::string> &p_missing = {}) {
+	move_into_scratch_folder(p_missing);
 	watch_for_the_end();
 	const test::LongRun run;
 	for (uint64_t seed = run.first_seed; seed == run.first_seed || run.goes_on(); seed++) {
@@ -544,12 +561,13 @@ TEST("No design makes a kind crash or hang, 6") {
 
 TEST("No kind crashes or hangs in a game that lacks the add-on's scripts") {
 	const String named = FileAccess::get_file_as_string(TARNWICK_SOURCE "/src/base/addon_scripts.cpp");
+	std::vector<std::string> missing;
 	for (const String &text : named.split("\"")) {
 		if (text.begins_with("res://")) {
-			Scripts::remove(text);
+			missing.push_back(text.utf8().get_data());
 		}
 	}
-	try_each(all_kinds(), &Ordeal::play_a_design, 3);
+	try_each(all_kinds(), &Ordeal::play_a_design, 3, missing);
 }
 
 TEST("No script makes a kind's own methods crash or hang") {
@@ -571,7 +589,7 @@ TEST("Each text in TARNWICK_KINDS finds a kind or a helper") {
 
 TEST("A test can change no file outside its own folder") {
 	if (test::is_fenced_in()) {
-		const std::filesystem::path own = getenv("XDG_DATA_HOME");
+		const std::filesystem::path own = getenv("HOME");
 		std::error_code refused;
 		std::filesystem::create_directory(own.string() + "-beside", refused);
 		CHECK(refused == std::errc::permission_denied);

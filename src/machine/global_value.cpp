@@ -62,7 +62,7 @@ void GlobalValue::write(const StringName &p_name, const Variant &p_value, Interp
 
 // One telling lies within another, as whoever is told may write in turn.
 static uint32_t tellings_under_way = 0;
-static uint32_t outermost_telling = 0;
+static uint64_t outermost_telling = 0;
 
 void GlobalValue::tell(const StringName &p_name, Interpreter *p_writer, Watchers p_watchers) {
 	outermost_telling += tellings_under_way == 0;

@@ -43,7 +43,7 @@ private:
 	// Counts the values that the followers were told of.
 	uint32_t news = 0;
 	// The outermost telling within which a machine was told too often in a row. Until it ends nobody is told any more.
-	uint32_t given_up_in = 0;
+	uint64_t given_up_in = 0;
 
 	void tell(const StringName &p_name, running::Interpreter *p_writer, running::Watchers p_watchers);
 };

@@ -81,6 +81,7 @@ static Ref<Resource> shape_for(const TWShapeCastAction &action, const N &from) {
 	if (size.is_finite()) {
 		box.instantiate();
 		box->set_size(size);
+		make_known(box);
 	}
 	return box;
 }

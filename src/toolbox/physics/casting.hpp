@@ -95,6 +95,7 @@ Ref<Resource> ball_of_radius(real_t radius) {
 	if (Math::is_finite(radius)) {
 		ball.instantiate();
 		ball->set_radius(radius);
+		make_known(ball);
 	}
 	return ball;
 }

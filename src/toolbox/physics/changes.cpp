@@ -102,6 +102,7 @@ static void take_out_pieces(const GridMap &grid) {
 	Ref<BoxShape3D> box;
 	box.instantiate();
 	box->set_size(part->second.size);
+	make_known(box);
 	Ref<PhysicsShapeQueryParameters3D> query;
 	query.instantiate();
 	query->set_shape(box);
@@ -155,6 +156,18 @@ static void catch_up_with(Node *node, bool is_being_freed) {
 	}
 }
 
+void godot::make_known(const Ref<Resource> &shape) {
+	if (!physics_runs_apart() || !is_physics_frame()) {
+		return;
+	}
+	// It answers only once it has heard all that came before.
+	Object *server = PhysicsServer3D::get_singleton();
+	if (Object::cast_to<Shape2D>(shape.ptr())) {
+		server = PhysicsServer2D::get_singleton();
+	}
+	server->call(TW_NAME("shape_get_data"), shape->get_rid());
+}
+
 void godot::catch_up_with_changes() {
 	if (changed.empty()) {
 		return;
@@ -169,7 +182,11 @@ void godot::catch_up_with_changes() {
 			catch_up_with(node, node->is_queued_for_deletion());
 		}
 	}
-	// New shapes can be met once the engine lets go of any other.
-	Ref<CircleShape2D>().instantiate();
-	Ref<SphereShape3D>().instantiate();
+	// New shapes can be met once the engine lets go of any other. And by the time that these are known, so is all else.
+	Ref<CircleShape2D> flat;
+	flat.instantiate();
+	make_known(flat);
+	Ref<SphereShape3D> solid;
+	solid.instantiate();
+	make_known(solid);
 }

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <godot_cpp/classes/node.hpp>
+#include <godot_cpp/classes/resource.hpp>
 
 namespace godot {
 
@@ -24,6 +25,9 @@ void about_to_change(GridMap &grid, const Vector3i &cell);
 
 // What is under the node is new, and may not have been heard of.
 void expect_changes_in(Node *node);
+
+// A new shape that is asked with at once. Physics on a thread of its own may not have heard of it yet.
+void make_known(const Ref<Resource> &shape);
 
 // For whoever asks. It is done only then, so that a machine may lay a thousand tiles at the cost of one.
 void catch_up_with_changes();

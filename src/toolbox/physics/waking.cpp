@@ -100,6 +100,7 @@ void godot::wake_what_rests_in(Node *node, const AABB &box, double seconds) {
 			Ref<typename Casting<std::decay_t<decltype(holder)>>::Box> shape;
 			shape.instantiate();
 			shape->set_size(as_vector_of(holder, box.size));
+			make_known(shape);
 			const auto middle = as_vector_of(holder, box.get_center());
 			wake_around(holder, shape, holder.get_global_transform().translated_local(middle), seconds);
 		});

@@ -5,6 +5,8 @@ set(hosted_folders
 	actions/camera/view_test
 	actions/camera/words_test
 	actions/color
+	actions/data
+	actions/flow
 	actions/input/signals_test
 	actions/input/words_test
 	actions/items/stats_test
@@ -19,6 +21,7 @@ set(hosted_folders
 	actions/transform
 	actions/ui/tables_test
 	actions/ui/visible_test
+	conditions
 	design
 	kind/catalogue_test
 	kind/names_for_scripts_test

@@ -13,8 +13,8 @@ bool is_carried(const Node *node);
 
 // The parent that it was taken from. Null once that is gone.
 Node *first_parent_of(const Node *carried);
-// Whoever frees a carrier doesn't mean what he holds, unless its home goes, too. This is what is let go and has the node
-// in it, or is the node; else null.
+// Whoever frees a carrier doesn't mean what he holds, unless its home goes, too. This is what is let go and has the
+// node in it, or is the node; else null.
 Node *let_go_with(Node *node);
 // For a node that has got its record, and still has the name from home.
 void note_carried(const Node *node);

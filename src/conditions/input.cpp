@@ -28,6 +28,7 @@ class TWInputCondition : public TWMachineCondition {
 	bool remembers() const { return when == JUST_PRESSED && remembered_for > 0; }
 	// Presses are only remembered from when they are asked for.
 	void remember_presses() {
+		note_presses_of(input_action);
 		if (remembers() && !Engine::get_singleton()->is_editor_hint()) {
 			remember_presses_of(input_action);
 		}

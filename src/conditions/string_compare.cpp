@@ -1,5 +1,4 @@
 #include "kind/kind.hpp"
-#include "toolbox/variables/followed_value.hpp"
 
 using namespace godot;
 
@@ -37,7 +36,7 @@ static bool holds(Question<TWStringCompareCondition> &question) {
 		// It is compared all the same, as an empty text.
 		TW_REFUSE(question, _warn_text, NO_VARIABLE, nullptr);
 	}
-	const Variant &held = followed_value(question.machine, question->variable_name);
+	const Variant held = question.variable(question->variable_name);
 	String current = holds_nothing(held) ? String() : held.stringify();
 	String wanted = question->text;
 	if (question->ignore_case) {

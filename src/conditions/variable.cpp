@@ -1,6 +1,5 @@
 #include "kind/kind.hpp"
 #include "toolbox/variables/comparing.hpp"
-#include "toolbox/variables/followed_value.hpp"
 
 using namespace godot;
 
@@ -27,8 +26,7 @@ class TWVariableCondition : public TWMachineCondition {
 };
 
 static bool holds(Question<TWVariableCondition> &question) {
-	const TWVariableCondition &asked = *question;
-	return compares(followed_value(question.machine, asked.variable_name), Comparison(asked.test), asked.value);
+	return compares(question.variable(question->variable_name), Comparison(question->test), question->value);
 }
 
 TW_DESCRIBE(TWVariableCondition) {

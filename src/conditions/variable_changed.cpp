@@ -11,15 +11,18 @@ class TWVariableChangedCondition : public TWMachineCondition {
 
 	struct Memory {
 		std::optional<Variant> last;
+		// It may have been freed since, and looks like nothing then.
+		bool was_there = false;
 	};
 
 	String summary_default() const override { return vformat("%s changed in this state", variable_name); }
 };
 
 static bool has_changed(Question<TWVariableChangedCondition> &question) {
-	std::optional<Variant> &last = question.own().last;
+	auto &[last, was_there] = question.own();
 	const Variant now = question.variable(question->variable_name);
-	const bool differs = last && !same_value(*last, now);
+	const bool is_gone = std::exchange(was_there, !holds_nothing(now)) && !was_there;
+	const bool differs = last && (is_gone || !same_value(*last, now));
 	// A list is copied, so that what is added to it is noticed too, and the copy serves until then. A number may have
 	// moved by too little to count.
 	if (!last || differs || is_number(now)) {

@@ -35,6 +35,13 @@ CompiledCheck KindRecord::inherited_check() const {
 	return check || !parent ? check : parent->inherited_check();
 }
 
+bool KindRecord::may_warn(const TWMachineBase *p_machine) const {
+	if (category == "items") {
+		ERR_FAIL_NULL_V(p_machine, false);
+	}
+	return p_machine || (category != "audio" && category != "camera");
+}
+
 void KindRecord::hide_unused(const Object *p_holder, PropertyInfo &r_property) const {
 	const SettingRecord *named = setting(r_property.name);
 	if (named && named->is_shown && !named->is_shown(p_holder)) {

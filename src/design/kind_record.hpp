@@ -38,6 +38,8 @@ struct KindRecord {
 	// Null when the class above is a base.
 	const KindRecord *parent = nullptr;
 	const char *help = "";
+	// "flow", as the folder of its file is called. All conditions are in one.
+	String category;
 	// "res://addons/tarnwick/actions/flow/action_wait.gd": the script that stands for the kind in the editor.
 	String front_script;
 	// What scripts call an action's implementation by. Conditions have none.
@@ -64,6 +66,8 @@ struct KindRecord {
 	// Both look at the kinds above it, too.
 	const SettingRecord *setting(const StringName &p_name) const;
 	CompiledCheck inherited_check() const;
+	// Only a script can have the kind word a warning for no machine. That is an error for some, and nothing for others.
+	bool may_warn(const TWMachineBase *p_machine) const;
 	// Takes a setting that means nothing now out of the inspector.
 	void hide_unused(const Object *p_holder, PropertyInfo &r_property) const;
 };

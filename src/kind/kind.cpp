@@ -4,8 +4,9 @@ using namespace godot;
 
 KindDeclaration::KindDeclaration(
 		const StringName &p_class_name, const StringName &p_parent, const KindRecord **p_place, const char *p_file) :
-		record(&add_kind_record(p_class_name, p_parent, p_place)),
-		folder(String(p_file).replace("\\", "/").get_base_dir().get_file()) {}
+		record(&add_kind_record(p_class_name, p_parent, p_place)) {
+	record->category = String(p_file).replace("\\", "/").get_base_dir().get_file();
+}
 
 SettingRecord &KindDeclaration::add_setting(const char *p_name, Variant::Type p_type) {
 	SettingRecord added;
@@ -60,10 +61,10 @@ void KindDeclaration::finish() {
 	const String own_name =
 			record->class_name.trim_prefix("TW").trim_suffix("Action").trim_suffix("Condition").to_snake_case();
 	const String name = script_name.is_empty() ? own_name : script_name;
-	if (folder == "conditions") {
+	if (record->category == "conditions") {
 		record->front_script = vformat("res://addons/tarnwick/conditions/condition_%s.gd", name);
 	} else {
-		record->front_script = vformat("res://addons/tarnwick/actions/%s/action_%s.gd", folder, name);
+		record->front_script = vformat("res://addons/tarnwick/actions/%s/action_%s.gd", record->category, name);
 		record->key = record->key.is_empty() ? StringName(name) : record->key;
 	}
 	for (const auto &[names, value] : constants) {

@@ -71,6 +71,12 @@
 	}                                                                                                                  \
 	template <auto Method, typename R, typename... Params>                                                             \
 	R call_const(Shown<Params>... p_arguments) const {                                                                 \
+		/* It answers nothing, so it words a warning. */                                                               \
+		if constexpr (std::is_void_v<R>) {                                                                             \
+			if (!own_record->may_warn(std::get<0>(std::tie(p_arguments...)))) {                                        \
+				return;                                                                                                \
+			}                                                                                                          \
+		}                                                                                                              \
 		return (this->*Method)(p_arguments...);                                                                        \
 	}                                                                                                                  \
 	template <auto Method, typename R, typename... Params>                                                             \
@@ -260,7 +266,6 @@ protected:
 			const StringName &p_class_name, const StringName &p_parent, const KindRecord **p_place, const char *p_file);
 
 	KindRecord *record;
-	String folder;
 	String script_name;
 	// By enum and by name, which is the order that scripts find them in. Two settings may offer the same choice.
 	std::map<std::pair<String, String>, int64_t> constants;

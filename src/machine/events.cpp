@@ -177,6 +177,22 @@ void Interpreter::deliver_queue() {
 	}
 }
 
+// What the states' own actions have sent comes before those listed after them. Events from elsewhere wait for these.
+void Interpreter::deliver_sent_while_held_back() {
+	for (List<Queued>::Element *next = queue.front(); next && held_back == 0 && running && can_move_on();) {
+		Run *sender = find_run(next->get().sent_by_run);
+		if (!sender || !sender->is_held_back) {
+			next = next->next();
+			continue;
+		}
+		const Event event = next->get().event;
+		next->erase();
+		CurrentRun now(*this, sender);
+		deliver(event);
+		next = queue.front();
+	}
+}
+
 void Interpreter::deliver(const Event &p_event) {
 	if (chain_depth == 0) {
 		guard.chain = 0;

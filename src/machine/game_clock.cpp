@@ -62,6 +62,10 @@ Seconds process_time;
 Seconds physics_time;
 uint64_t tree_id = 0;
 
+// What had passed of the next physics step when the last process frame came, in steps.
+double share_of_step = 0.0;
+int64_t steps_then = 0;
+
 // The physics frames in which the game was paused.
 struct Pause {
 	int64_t first;
@@ -118,6 +122,16 @@ void GameClock::follow(SceneTree *p_tree) {
 void GameClock::read_delta(const SceneTree *p_tree, bool p_physics) {
 	const Window *root = p_tree->get_root();
 	deltas[p_physics] = p_physics ? root->get_physics_process_delta_time() : root->get_process_delta_time();
+	Engine *engine = Engine::get_singleton();
+	// A process frame and the physics frames before it go by the same.
+	static uint64_t read_in = UINT64_MAX;
+	if (std::exchange(read_in, engine->get_process_frames()) != engine->get_process_frames()) {
+		scale = engine->get_time_scale();
+	}
+	if (!p_physics) {
+		share_of_step = engine->get_physics_interpolation_fraction();
+		steps_then = physics_frame();
+	}
 }
 
 void GameClock::advance(bool p_physics) {
@@ -135,7 +149,20 @@ void GameClock::advance(bool p_physics) {
 	}
 	if (!p_physics) {
 		DebuggerLink::refresh();
+		EachFrame::each([](const EachFrame &one) { one.look(); });
 	}
+}
+
+bool GameClock::has_new_speed() {
+	return Engine::get_singleton()->get_time_scale() != scale;
+}
+
+double GameClock::passed_of_next(bool p_physics) {
+	if (p_physics == is_physics_frame()) {
+		return 0.0;
+	}
+	const double steps = p_physics ? share_of_step : physics_frame() - steps_then - share_of_step;
+	return steps / Engine::get_singleton()->get_physics_ticks_per_second();
 }
 
 const double *GameClock::for_node(const Node *p_node, bool p_physics) {

@@ -1,5 +1,7 @@
 #pragma once
 
+#include "base/enrolled.hpp"
+
 #include <godot_cpp/classes/node.hpp>
 
 namespace godot {
@@ -44,14 +46,15 @@ struct Moment {
 	bool is_now() const;
 };
 
-// The last time that a machine stood still: paused with the game or by itself, or switched off.
-struct Standstill {
-	Moment since;
-	Moment until;
+// Whether a machine stood still when this came: paused with the game or by itself, or switched off.
+bool stood_still_at(const TWMachineBase *machine, const Moment &moment);
 
-	bool covers(const Moment &moment) const { return moment.frame > since.frame && moment.frame <= until.frame; }
+// Looks in every process frame, also in a pause, from the first machine on.
+struct EachFrame : Enrolled<EachFrame> {
+	explicit EachFrame(void (*p_look)()) : look(p_look) {}
+
+	void (*const look)();
 };
-const Standstill &last_standstill(const TWMachineBase *machine);
 
 // Counts seconds of a clock from now on.
 class Stopwatch {
@@ -79,10 +82,19 @@ public:
 	static uint64_t frame() { return frames; }
 	// The seconds from the frame before to the one that the game has come to.
 	static double delta(bool p_physics) { return deltas[p_physics]; }
+	// The time scale that those seconds were made with. It may have changed since.
+	static double speed() { return scale; }
+	static bool has_new_speed();
+	// 0 while it stands still.
+	static double real_seconds(double p_seconds) { return scale > 0.0 ? p_seconds / scale : 0.0; }
+	// Frames of the two kinds come in between one another, so the next one of a kind also tells of time that is over
+	// already: of so many real seconds.
+	static double passed_of_next(bool p_physics);
 
 private:
 	static inline uint64_t frames = 0;
 	static inline double deltas[2] = {};
+	static inline double scale = 1.0;
 
 	static void advance(bool p_physics);
 	static void read_delta(const SceneTree *p_tree, bool p_physics);

@@ -43,8 +43,10 @@ static void report(const StringName &p_name) {
 }
 
 void GlobalValue::write(const StringName &p_name, const Variant &p_value, Interpreter *p_writer, Watchers p_watchers) {
-	for (const KeyValue<uint64_t, Interpreter *> &follower : followers) {
-		follower.value->take_up_dependents(p_name);
+	LocalVector<Variant> had;
+	for (const KeyValue<uint64_t, Follower> &follower : followers) {
+		follower.value.interpreter->take_up_dependents(p_name);
+		had.push_back(follower.value.interpreter->machine->get_value(p_name));
 	}
 	Variant &held = SceneRegistry::get().global_values[p_name];
 	held = as_variable_takes(held.get_type(), p_value);
@@ -54,34 +56,45 @@ void GlobalValue::write(const StringName &p_name, const Variant &p_value, Interp
 	if (DebuggerLink::is_active() && !std::exchange(is_to_be_reported, true)) {
 		callable_mp_static(&report).call_deferred(p_name);
 	}
-	const bool was_everybodys = std::exchange(is_everybodys, true);
-	if (!followers.is_empty() && !(was_everybodys && is_just(before, value))) {
+	uint32_t i = 0;
+	for (KeyValue<uint64_t, Follower> &follower : followers) {
+		follower.value.has_news |= !follower.value.interpreter->holds(p_name, had[i++]);
+	}
+	if (!followers.is_empty()) {
 		tell(p_name, p_writer, p_watchers);
 	}
 }
 
+// One telling lies within another, as whoever is told may write in turn.
+static uint32_t tellings_under_way = 0;
+static uint64_t outermost_telling = 0;
+
+// Who is told may answer with a newer value. Then all are told of that, and nobody twice.
 void GlobalValue::tell(const StringName &p_name, Interpreter *p_writer, Watchers p_watchers) {
-	const uint32_t told = ++news;
-	LocalVector<uint64_t> others;
-	for (const KeyValue<uint64_t, Interpreter *> &follower : followers) {
-		if (follower.value != p_writer) {
-			others.push_back(follower.key);
+	outermost_telling += tellings_under_way == 0;
+	tellings_under_way++;
+	LocalVector<uint64_t> ids;
+	if (p_writer) {
+		ids.push_back(p_writer->machine->id());
+	}
+	for (const KeyValue<uint64_t, Follower> &follower : followers) {
+		if (follower.value.has_news) {
+			ids.push_back(follower.key);
 		}
 	}
-	if (p_writer) {
-		p_writer->hear_of(p_name, p_watchers);
-	}
-	// Who is told may answer with a newer value, and then all have been told of that.
-	for (uint32_t i = 0; i < others.size() && news == told; i++) {
-		Interpreter **follower = followers.getptr(others[i]);
-		if (!follower) {
+	for (uint32_t i = 0; i < ids.size() && given_up_in != outermost_telling; i++) {
+		Follower *follower = followers.getptr(ids[i]);
+		if (!follower || !std::exchange(follower->has_news, false)) {
 			continue;
 		}
-		AtWork work(**follower);
+		AtWork work(*follower->interpreter);
 		if (work->follows(p_name)) {
-			work->hear_of(p_name);
+			work->hear_of(p_name, follower->interpreter == p_writer ? p_watchers : TELL_WATCHERS);
+			// Those who can't agree would go on for ever: each knows only how often it was told itself.
+			given_up_in = work->runaways.has(p_name) ? outermost_telling : given_up_in;
 		} else {
-			followers.erase(others[i]);
+			followers.erase(ids[i]);
 		}
 	}
+	tellings_under_way--;
 }

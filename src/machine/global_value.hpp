@@ -23,25 +23,28 @@ public:
 	static GlobalValue &of(const StringName &p_name);
 	static void let_go_of_all();
 
-	// Tells the followers, the writer first.
+	// Tells the followers whose value changes by it, the writer first.
 	void write(const StringName &p_name, const Variant &p_value, running::Interpreter *p_writer = nullptr,
 			running::Watchers p_watchers = running::TELL_WATCHERS);
 	bool is_followed() const { return !followers.is_empty(); }
 
 	Variant value;
 	uint32_t writes = 0;
-	// False while some machine has a value of its own, which it keeps until the next write.
-	bool is_everybodys = true;
 
+	struct Follower {
+		running::Interpreter *interpreter = nullptr;
+		// What the machine makes of the value, within its limits, has changed since it was told.
+		bool has_news = false;
+	};
 	// Those with actions that watch the variable, or with other variables that it limits, by the machine's id. One that
 	// follows it no longer is left out as soon as that shows.
-	HashMap<uint64_t, running::Interpreter *> followers;
+	HashMap<uint64_t, Follower> followers;
 	// To the editor, at the end of the frame.
 	bool is_to_be_reported = false;
 
 private:
-	// Counts the values that the followers were told of.
-	uint32_t news = 0;
+	// The outermost telling within which a machine was told too often in a row. Until it ends nobody is told any more.
+	uint64_t given_up_in = 0;
 
 	void tell(const StringName &p_name, running::Interpreter *p_writer, running::Watchers p_watchers);
 };

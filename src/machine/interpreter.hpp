@@ -139,8 +139,8 @@ struct Interpreter {
 	int32_t current_slot = -1;
 	// The seconds that the update at work was told of; 0 outside updates.
 	double since_last_update = 0.0;
-	// While something is done that was due a little earlier. What it begins ends as much earlier, so that waits and
-	// changes in turn keep step with the clock.
+	// While something is done that was due a little earlier: by so many real seconds, as the game may go faster or
+	// slower by now. What it begins ends as much earlier, so that waits and changes in turn keep step with the clock.
 	double late_by = 0.0;
 
 	// The slots that want frames, in the order of the runs.
@@ -205,6 +205,8 @@ struct Interpreter {
 	Dictionary values_before_begin;
 	// What scripts have written by then.
 	NameMap<Variant> written_before_begin;
+	// A copy of what scripts were given by then. They may have put something in a list.
+	std::unique_ptr<Dictionary> given_before_begin;
 	uint32_t limit_depth = 0;
 	LocalVector<StringName> held_writes;
 	uint32_t tell_depth = 0;
@@ -224,7 +226,8 @@ struct Interpreter {
 		int32_t slot;
 	};
 	LocalVector<EndedSlot> ended_meanwhile;
-	Standstill last_standstill;
+	// The frames in which the machine came to stand still and went on again, by turns.
+	LocalVector<int64_t> turns;
 
 	struct Press {
 		uint64_t frame;
@@ -246,7 +249,7 @@ struct Interpreter {
 	void catch_up();
 	void note_stop(bool p_is_stopped);
 	void end_stop();
-	void note_standstill(bool p_begins) { (p_begins ? last_standstill.since : last_standstill.until) = Moment::now(); }
+	void note_standstill();
 	void step_once();
 	void settle();
 	// Those that were made after the run with this serial.
@@ -323,6 +326,7 @@ struct Interpreter {
 	bool reacts_to(const Event &p_event) const;
 	void queue_event(const Event &p_event);
 	void deliver_queue();
+	void deliver_sent_while_held_back();
 	void deliver(const Event &p_event);
 	void offer_finished(const Event &p_event);
 	static const Event &finished_event();
@@ -348,8 +352,9 @@ struct Interpreter {
 	void wait(Run &p_run, const Timeout &p_timeout);
 	void start_timer(Run &p_run, Timeout &r_timeout);
 	KeptTween *keep_tween(int32_t p_slot, const Ref<Tween> &p_tween);
-	void tie_to_machine(const Ref<Tween> &p_tween) const;
-	double time_left_of(double p_seconds) const;
+	void tie_to_machine(const Ref<Tween> &p_tween, bool p_real_time = false) const;
+	double time_behind(Frame p_frame, bool p_real_time = false) const;
+	double time_left_of(double p_seconds, Frame p_frame, bool p_real_time = false) const;
 
 	// conditions.cpp
 	class Question;
@@ -374,6 +379,7 @@ struct Interpreter {
 	void stop_sharing();
 	void follow(const StringName &p_name);
 	void follow_watched(const Run &p_run);
+	void follow_node_in(const StringName &p_name);
 	bool follows(const StringName &p_name);
 	// A global variable has been written.
 	void hear_of(const StringName &p_name, Watchers p_watchers = TELL_WATCHERS);
@@ -491,6 +497,19 @@ public:
 private:
 	Interpreter &interpreter;
 	const double before;
+};
+
+// For as long as the nodes have their frame, of which the tweens hear afterwards.
+class FrameAtWork {
+public:
+	explicit FrameAtWork(Frame p_frame) : frame(p_frame), before(std::exchange(is_at_work[p_frame], true)) {}
+	~FrameAtWork() { is_at_work[frame] = before; }
+	static bool is(Frame p_frame) { return is_at_work[p_frame]; }
+
+private:
+	const Frame frame;
+	const bool before;
+	static inline bool is_at_work[2] = {};
 };
 
 // What happens meanwhile is a consequence, and counts towards the loop guard's limit.

@@ -34,6 +34,7 @@ static void give_back_tree(Run *p_run, RunStore &r_store) {
 
 void Interpreter::begin(const std::shared_ptr<const StateMap> &p_states, const Dictionary &p_values) {
 	paused = whole.get() && whole.get()->is_paused();
+	note_standstill();
 	last_event = TakenEvent();
 	states = p_states;
 	fill_values(p_values);
@@ -119,7 +120,7 @@ void Interpreter::set_paused(bool p_on) {
 		return;
 	}
 	paused = p_on;
-	note_standstill(p_on);
+	note_standstill();
 	visits_are_stale = true;
 	each_run(root, [&](Run &run) { run.each_tween([&](Tween *tween) { p_on ? tween->pause() : tween->play(); }); });
 	each_part([&](TWMachineBase *part) { part->set_paused(p_on); });
@@ -143,6 +144,20 @@ void Interpreter::note_stop(bool p_is_stopped) {
 			}
 		}).call_deferred();
 	}
+}
+
+void Interpreter::note_standstill() {
+	if ((paused || is_stopped) == (turns.size() % 2 == 1)) {
+		return;
+	}
+	constexpr uint32_t many = 64;
+	if (turns.size() == many) {
+		// Nobody asks about a time before so many.
+		turns.remove_at(0);
+		turns.remove_at(0);
+	}
+	// What hasn't begun yet has heard nothing.
+	turns.push_back(turns.is_empty() && !running ? -1 : Moment::now().frame);
 }
 
 void Interpreter::end_stop() {
@@ -254,8 +269,13 @@ TWMachineBase *godot::whole_around(TWMachineBase *machine) {
 	return machine;
 }
 
-const Standstill &godot::last_standstill(const TWMachineBase *machine) {
-	return Interpreter::of(machine).last_standstill;
+bool godot::stood_still_at(const TWMachineBase *machine, const Moment &moment) {
+	const LocalVector<int64_t> &turns = Interpreter::of(machine).turns;
+	uint32_t earlier = turns.size();
+	while (earlier > 0 && turns[earlier - 1] >= moment.frame) {
+		earlier--;
+	}
+	return earlier % 2 == 1;
 }
 
 void Interpreter::share_process_mode() {

@@ -228,11 +228,13 @@ void TWMachine::give_first_values() {
 	if (!has_first_values && is_about_to_start()) {
 		find_target();
 		take_first_values();
+		_core_note_given();
 	}
 }
 
 void TWMachine::take_first_values() {
 	has_first_values = true;
+	_core_note_changed_lists();
 	_note_scene_start();
 	if (design.is_valid()) {
 		initial_state = start_of(design->peek_states(), design->peek_initial_state());

@@ -48,6 +48,7 @@ void TWMachineBase::_notification(int what) {
 			tree = get_tree();
 			process_mode_changed();
 			interpreter->is_stopped = !can_process();
+			interpreter->note_standstill();
 			// It runs on when it is moved, and may come to where others are stopped.
 			if (interpreter->running) {
 				interpreter->note_stop(interpreter->is_stopped);
@@ -60,7 +61,7 @@ void TWMachineBase::_notification(int what) {
 		case NOTIFICATION_UNPAUSED:
 			interpreter->is_stopped = what == NOTIFICATION_PAUSED;
 			interpreter->note_stop(what == NOTIFICATION_PAUSED);
-			interpreter->note_standstill(what == NOTIFICATION_PAUSED);
+			interpreter->note_standstill();
 			break;
 		case NOTIFICATION_ENABLED:
 		case NOTIFICATION_DISABLED:

@@ -78,7 +78,7 @@ public:
 	void finish_after(int32_t index, double seconds, const Callable &then = Callable(), bool real_time = false);
 	void finish_with_tween(int32_t index, const Ref<Tween> &tween);
 	// The same for one that takes so many seconds: it ends when it is due, though what led to it may have ended late.
-	void finish_with_change(int32_t index, const Ref<Tween> &tween, double seconds);
+	void finish_with_change(int32_t index, const Ref<Tween> &tween, double seconds, bool in_physics);
 	// The tween is paused with the machine and ends with the state.
 	void keep_tween(int32_t index, const Ref<Tween> &tween);
 	// Ends at once, without their `then`, the waits of all actions that `which` says yes to. Tells how many.
@@ -94,8 +94,9 @@ public:
 	// For an action at work: its updates come in physics frames from now on, whatever its kind wants.
 	void update_in_physics(int32_t index);
 	// For an action whose work is only done at the end of the frame, as a node joins a busy parent. Those listed after
-	// it wait for that, and so do the state's end and the events that would leave it.
-	void hold_back_until_frame_ends();
+	// it wait for that, and so do the state's end and the events that would leave it. Calls `then` first, as a part of
+	// the action.
+	void hold_back_until_frame_ends(const Callable &then = Callable());
 	// For an action that comes too early, while others of its kind are still to come: it is entered again once all that
 	// join at the end of the frame have begun.
 	void begin_after_frame();
@@ -113,8 +114,10 @@ public:
 	bool is_over(double passed, double seconds);
 	// How many physics frames the action at work has until its next update.
 	int32_t frames_to_next_update() const;
-	// For how long what begins now has been due. Whoever counts its time by itself adds that to its first update.
+	// How much of its time what begins now has behind it. Whoever counts that by itself adds it to the first update.
 	double late_by() const;
+	// How long a tween that begins now has to be, to end when a wait of so many seconds does.
+	double time_left_of(double seconds) const;
 	bool sub_state_finished() const;
 	Ref<Resource> running_state() const;
 	Ref<Resource> previous_state() const;
@@ -285,8 +288,11 @@ public:
 
 	// Before a machine begins its variables are in this Dictionary, afterwards in a table of its own.
 	void _core_reset_values(const Dictionary &values);
-	// What was written since the machine is about to start, once its values were made anew.
+	// What was written since the machine is about to start, once its values were made anew. A list that has changed
+	// since it was given counts as written.
 	void _core_write_again();
+	void _core_note_given();
+	void _core_note_changed_lists();
 	bool _core_has_value_table() const;
 	Dictionary _core_values_snapshot() const;
 	// As set_value() with a value that is within its limits, only that the watchers of the variable aren't told. Says

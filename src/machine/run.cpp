@@ -1,5 +1,7 @@
 #include "run.hpp"
 
+#include "game_clock.hpp"
+
 #include "base/lasting.hpp"
 #include "base/name.hpp"
 
@@ -112,7 +114,10 @@ bool Run::stands_in(const HeldState &p_state) const {
 
 bool Run::all_inner_at_end() const {
 	for (const Run *run : inner) {
-		if (run && !(run->live && run->state->is_end_state() && run->actions_done() && run->all_inner_at_end())) {
+		// Its own "FINISHED" may have to lead it on first.
+		if (run &&
+				!(run->live && run->told_finished && run->state->is_end_state() && run->actions_done() &&
+						run->all_inner_at_end())) {
 			return false;
 		}
 	}
@@ -128,6 +133,7 @@ double Run::drop_timeout(uint32_t p_slot) {
 		}
 		if (timeout.timer.is_valid()) {
 			over_since = timeout.timer->get_total_elapsed_time() - timeout.seconds;
+			over_since = timeout.real_time ? over_since : GameClock::real_seconds(over_since);
 			timeout.timer->kill();
 		}
 		timeouts.remove_at(i);

@@ -1,5 +1,6 @@
 #include "base/late_call.hpp"
 #include "base/name.hpp"
+#include "base/physics_frame.hpp"
 #include "base/values.hpp"
 #include "design/kind_record.hpp"
 #include "interpreter.hpp"
@@ -171,9 +172,22 @@ void Interpreter::start_timer(Run &p_run, Timeout &r_timeout) {
 		}
 		return;
 	}
+	if (!r_timeout.real_time && is_physics_frame() && GameClock::has_new_speed()) {
+		// Up to the next process frame all goes by the old speed, which can be longer than the whole wait.
+		machine->tree->connect(TW_NAME("process_frame"),
+				late_call(machine, "TWMachine: wait at the new speed",
+						[](TWMachineBase *later, const LateArguments &) {
+							const FrameAtWork now(PROCESS_FRAME);
+							later->_core_restart_timeouts();
+						}),
+				Object::CONNECT_ONE_SHOT);
+		return;
+	}
 	const int64_t serial = p_run.serial;
 	const uint32_t slot = r_timeout.slot;
-	r_timeout.seconds = time_left_of(r_timeout.seconds);
+	// The engine has real time go by process frames, whatever the tween's own mode.
+	r_timeout.seconds =
+			time_left_of(r_timeout.seconds, r_timeout.real_time ? PROCESS_FRAME : own_frame(), r_timeout.real_time);
 	r_timeout.timer = machine->create_tween();
 	r_timeout.timer->tween_interval(r_timeout.seconds);
 	r_timeout.timer->set_ignore_time_scale(r_timeout.real_time);
@@ -182,7 +196,7 @@ void Interpreter::start_timer(Run &p_run, Timeout &r_timeout) {
 					[=, then = r_timeout.then](TWMachineBase *machine, const LateArguments &) {
 						machine->_core_time_up(serial, slot, then);
 					}));
-	tie_to_machine(r_timeout.timer);
+	tie_to_machine(r_timeout.timer, r_timeout.real_time);
 }
 
 void TWMachineBase::_core_restart_timeouts() {
@@ -238,8 +252,8 @@ int64_t TWMachineBase::cancel_timeouts(const Callable &which) {
 
 // Tweens.
 
-void Interpreter::tie_to_machine(const Ref<Tween> &p_tween) const {
-	if (physics_tick) {
+void Interpreter::tie_to_machine(const Ref<Tween> &p_tween, bool p_real_time) const {
+	if (physics_tick && !p_real_time) {
 		p_tween->set_process_mode(Tween::TWEEN_PROCESS_PHYSICS);
 	}
 	if (paused) {
@@ -247,9 +261,20 @@ void Interpreter::tie_to_machine(const Ref<Tween> &p_tween) const {
 	}
 }
 
-// Of a wait or a change that begins now.
-double Interpreter::time_left_of(double p_seconds) const {
-	return MAX(p_seconds - late_by - rounding_of_time, 0.0);
+// How much of its time something that begins now has behind it: for how long it has been due, less what its first frame
+// will still tell of the time before.
+double Interpreter::time_behind(Frame p_frame, bool p_real_time) const {
+	const double speed = p_real_time ? 1.0 : Engine::get_singleton()->get_time_scale();
+	// A process frame is as fast as the physics frames before it.
+	const double speed_of_next = p_frame == PHYSICS_FRAME || p_real_time ? speed : GameClock::speed();
+	return late_by * speed - GameClock::passed_of_next(p_frame) * speed_of_next;
+}
+
+// Of a wait or a change that begins now. While the nodes have their frame, tweens have yet to hear of the whole of it.
+double Interpreter::time_left_of(double p_seconds, Frame p_frame, bool p_real_time) const {
+	const double frame = FrameAtWork::is(p_frame) ? GameClock::delta(p_frame) : 0.0;
+	const double told_again = p_real_time ? GameClock::real_seconds(frame) : frame;
+	return MAX(p_seconds - time_behind(p_frame, p_real_time) + told_again - rounding_of_time, 0.0);
 }
 
 // A tween that belongs to no slot would go on when nobody wants it any more, so it ends at once.
@@ -271,18 +296,18 @@ void TWMachineBase::keep_tween(int32_t index, const Ref<Tween> &tween) {
 }
 
 void TWMachineBase::finish_with_tween(int32_t index, const Ref<Tween> &tween) {
-	finish_with_change(index, tween, 0.0);
+	finish_with_change(index, tween, 0.0, false);
 }
 
-void TWMachineBase::finish_with_change(int32_t index, const Ref<Tween> &tween, double seconds) {
+void TWMachineBase::finish_with_change(int32_t index, const Ref<Tween> &tween, double seconds, bool in_physics) {
 	KeptTween *kept = interpreter->keep_tween(index, tween);
 	if (!kept) {
 		return;
 	}
 	// A slot has one tween that finishes it: the last it was given.
 	interpreter->asked_run()->forget_finishing_tween(index);
-	const double time_left = interpreter->time_left_of(seconds);
-	const float speed = time_left > 0.0 ? float(seconds / time_left) : 1.0f;
+	const double time_left = interpreter->time_left_of(seconds, in_physics ? PHYSICS_FRAME : interpreter->own_frame());
+	const float speed = seconds > 0.0 && time_left > 0.0 ? float(seconds / time_left) : 1.0f;
 	if (speed != 1.0f) {
 		tween->set_speed_scale(speed);
 	}
@@ -292,7 +317,7 @@ void TWMachineBase::finish_with_change(int32_t index, const Ref<Tween> &tween, d
 		const Tween *ended = Object::cast_to<Tween>(ObjectDB::get_instance(tween_id));
 		const double late = seconds > 0.0 && ended ? (ended->get_total_elapsed_time() - seconds) / speed : 0.0;
 		AtWork work(*machine->interpreter);
-		const LateBy late_by(*machine->interpreter, late);
+		const LateBy late_by(*machine->interpreter, GameClock::real_seconds(late));
 		work->finish_late(serial, index);
 	});
 	tween->connect(TW_NAME("finished"), kept->on_finished);
@@ -381,15 +406,18 @@ bool TWMachineBase::has_moved_on() const {
 }
 
 double TWMachineBase::state_time() const {
-	const Run *run = interpreter->asked_run();
-	const double passed = run ? interpreter->clock.now() - run->entered_at : 0.0;
-	return passed > 0.0 ? passed + run->entered_late_by : passed;
+	Run *run = interpreter->asked_run();
+	const double now = interpreter->clock.now();
+	if (run && now > run->entered_at) {
+		run->entered_at -= std::exchange(run->entered_late_by, 0.0) * GameClock::speed();
+	}
+	return run ? MAX(now - run->entered_at, 0.0) : 0.0;
 }
 
 bool TWMachineBase::is_over(double passed, double seconds) {
 	const double over_for = passed - seconds;
 	if (over_for > 0.0 && is_time_over(interpreter->since_last_update, over_for)) {
-		interpreter->late_by = over_for;
+		interpreter->late_by = GameClock::real_seconds(over_for);
 	}
 	return is_time_over(passed, seconds);
 }
@@ -414,7 +442,11 @@ int32_t TWMachineBase::frames_to_next_update() const {
 }
 
 double TWMachineBase::late_by() const {
-	return interpreter->late_by;
+	return interpreter->time_behind(interpreter->own_frame());
+}
+
+double TWMachineBase::time_left_of(double seconds) const {
+	return interpreter->time_left_of(seconds, interpreter->own_frame());
 }
 
 bool TWMachineBase::sub_state_finished() const {

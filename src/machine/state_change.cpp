@@ -170,7 +170,7 @@ void Interpreter::make_run(
 	}
 	run->serial = last_serial = ++Run::newest_serial;
 	run->entered_at = clock.now();
-	run->entered_late_by = late_by;
+	run->entered_late_by = late_by - GameClock::passed_of_next(own_frame());
 	run->live = true;
 	run->outer = p_outer;
 	run->region = p_region;
@@ -296,6 +296,11 @@ void Interpreter::let_held_back_go_on() {
 		return;
 	}
 	ChainLink link(*this);
+	deliver_sent_while_held_back();
+	// What that led to may be held back in its turn.
+	if (held_back > 0) {
+		return;
+	}
 	visits_are_stale = true;
 	RunWalk runs;
 	each_run(root, [&](Run &run) {
@@ -309,13 +314,23 @@ void Interpreter::let_held_back_go_on() {
 	}
 }
 
-void TWMachineBase::hold_back_until_frame_ends() {
+void TWMachineBase::hold_back_until_frame_ends(const Callable &then) {
 	if (interpreter->current_slot >= 0 && interpreter->current->live) {
 		interpreter->hold_back(*interpreter->current);
-		late_call(this, "TWMachine: go on", [cause = Cause::get()](TWMachineBase *later, const LateArguments &) {
-			const Cause same(cause);
-			AtWork(*later->interpreter)->let_held_back_go_on();
-		}).call_deferred();
+		late_call(this, "TWMachine: go on",
+				[then, cause = Cause::get(), serial = interpreter->current->serial](
+						TWMachineBase *later, const LateArguments &) {
+					const Cause same(cause);
+					AtWork work(*later->interpreter);
+					if (then.is_valid()) {
+						const CurrentRun now(*later->interpreter, work->find_run(serial));
+						then.call();
+					}
+					work->let_held_back_go_on();
+				})
+				.call_deferred();
+	} else if (then.is_valid()) {
+		then.call_deferred();
 	}
 }
 

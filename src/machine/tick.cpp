@@ -32,6 +32,7 @@ void Interpreter::tick(Frame p_frame, double p_delta) {
 	if (p_frame == own_frame()) {
 		clock.advance(p_delta);
 	}
+	const FrameAtWork now(p_frame);
 	step(p_frame, p_delta);
 }
 

@@ -22,8 +22,9 @@ struct Boost {
 	String source;
 	// For whom the add-on's script made it. 0 when the script knows nothing of it.
 	uint64_t machine = 0;
-	// Brought along from another scene, by a script. What the stats script makes of it may not fit the value.
-	bool is_brought = false;
+	// A script brought it along from another scene, or other machines change the value meanwhile. What the stats script
+	// makes of it in the end may not fit the value.
+	bool may_not_fit = false;
 	// What of the value goes with it.
 	double share = 0;
 	// A timer can't be stopped. One that is no longer named here ends without effect.
@@ -115,12 +116,10 @@ void end(uint64_t owner, const Boost &boost) {
 	// What lasts stays as it was, so the difference belongs to those that still run.
 	const double more = machine.get() ? as_number(lasting_stat(machine.get(), boost.stat)) - lasting : 0.0;
 	Boost *other = nullptr;
-	each_boost(owner, [&](Boost &each) {
-		other = is_same(each.stat, boost.stat) && each.machine == boost.machine ? &each : other;
-	});
+	each_boost(owner, [&](Boost &each) { other = is_same(each.stat, boost.stat) ? &each : other; });
 	if (other) {
 		other->share += more;
-	} else if (boost.is_brought && !Math::is_zero_approx(more)) {
+	} else if (boost.may_not_fit && !Math::is_zero_approx(more)) {
 		take_off(owner, boost.stat, more);
 	}
 }
@@ -141,6 +140,11 @@ SceneTreeTimer *timer_of(const Boost &boost) {
 void run_out_with(SceneTreeTimer *timer, uint64_t owner, Boost boost) {
 	boost.timer = timer->get_instance_id();
 	boost.number = ++boosts_yet;
+	each_boost(owner, [&](Boost &other) {
+		if (is_same(other.stat, boost.stat) && other.machine != boost.machine) {
+			other.may_not_fit = boost.may_not_fit = true;
+		}
+	});
 	boosts.get()[owner].push_back(boost);
 	timer->connect(TW_NAME("timeout"),
 			late_call(timer, "Modify Stat: run out", [owner](const SceneTreeTimer *over, const LateArguments &) {
@@ -174,12 +178,13 @@ void godot::run_out_later(TWMachineBase *machine, const StringName &stat, const 
 	Boosts earlier = taken_out(owner, by(machine, stat, source));
 	Boost boost = { stat, source, machine->id() };
 	// A script that takes a machine's variables along to the next scene goes on there before the first state.
-	boost.is_brought = machine->_core_live_runs() == 0;
-	if (boost.is_brought && earlier.empty()) {
+	const bool is_brought = machine->_core_live_runs() == 0;
+	boost.may_not_fit = is_brought;
+	if (is_brought && earlier.empty()) {
 		earlier = left_behind(by(machine, stat, source));
 	}
 	for (const Boost &one : earlier) {
-		if (boost.is_brought || one.machine == machine->id()) {
+		if (is_brought || one.machine == machine->id()) {
 			boost.share += one.share;
 		} else {
 			// Unheard: the change is about to be made again.

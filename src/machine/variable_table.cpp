@@ -39,7 +39,6 @@ void VariableTable::share(Variable &r_variable, GlobalValue &p_global) {
 		r_variable.value = Variant();
 	} else {
 		keep_own_value(r_variable);
-		p_global.is_everybodys = false;
 	}
 }
 
@@ -55,9 +54,8 @@ void VariableTable::keep_own_value(const Variable &p_variable) {
 
 void VariableTable::write(const StringName &p_name, const Variant &p_value) {
 	if (Variable *variable = find(p_name)) {
-		if (GlobalValue *global = global_of(*variable)) {
+		if (variable->shared) {
 			keep_own_value(*variable);
-			global->is_everybodys = false;
 		}
 		variable->write(p_value);
 		return;

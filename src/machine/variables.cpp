@@ -1,7 +1,11 @@
 #include "base/name.hpp"
+#include "base/nodes.hpp"
 #include "base/values.hpp"
 #include "debugger.hpp"
 #include "interpreter.hpp"
+
+#include <godot_cpp/classes/scene_tree.hpp>
+#include <godot_cpp/variant/callable_method_pointer.hpp>
 
 #include <cmath>
 #include <utility>
@@ -296,6 +300,24 @@ void TWMachineBase::_core_reset_values(const Dictionary &values) {
 	interpreter->values_before_begin = values;
 }
 
+void TWMachineBase::_core_note_given() {
+	interpreter->given_before_begin = std::make_unique<Dictionary>(interpreter->values_before_begin.duplicate(true));
+}
+
+void TWMachineBase::_core_note_changed_lists() {
+	const std::unique_ptr<Dictionary> given = std::move(interpreter->given_before_begin);
+	if (!given) {
+		return;
+	}
+	const Array names = given->keys();
+	for (const Variant &name : names) {
+		const Variant now = interpreter->values_before_begin.get(name, Variant());
+		if (now.get_type() >= Variant::DICTIONARY && now != (*given)[name]) {
+			interpreter->written_before_begin[StringName(name)] = now;
+		}
+	}
+}
+
 void TWMachineBase::_core_write_again() {
 	for (const KeyValue<StringName, Variant> &written : NameMap<Variant>(interpreter->written_before_begin)) {
 		// Others may have written a shared one since.
@@ -357,13 +379,31 @@ void Interpreter::stop_sharing() {
 void Interpreter::follow(const StringName &p_name) {
 	const VariableTable::Variable *variable = values.find(p_name);
 	if (GlobalValue *global = variable ? values.global_of(*variable) : nullptr) {
-		global->followers.insert(machine->id(), this);
+		global->followers[machine->id()].interpreter = this;
 	}
 }
 
 void Interpreter::follow_watched(const Run &p_run) {
 	for (const CompiledActions::Watched &watched : p_run.actions->watched) {
 		follow(watched.variable.get());
+		follow_node_in(watched.variable.get());
+	}
+}
+
+// A node that is freed leaves its variable without a word. It leaves the tree before that, so the news waits for the
+// next frame. One that stands outside is looked after every frame.
+void Interpreter::follow_node_in(const StringName &p_name) {
+	const Variant *held = machine->find_value(p_name);
+	Node *node = held && held->get_type() == Variant::OBJECT ? as_node(*held) : nullptr;
+	if (!node) {
+		return;
+	}
+	const bool is_inside = node->is_inside_tree();
+	Object *teller = is_inside ? static_cast<Object *>(node) : machine->tree_around(machine);
+	const StringName signal = is_inside ? TW_NAME("tree_exited") : TW_NAME("process_frame");
+	const Callable tell = callable_mp(machine, &TWMachineBase::_tell_every_watcher);
+	if (teller && !teller->is_connected(signal, tell)) {
+		teller->connect(signal, tell, Object::CONNECT_ONE_SHOT | Object::CONNECT_DEFERRED);
 	}
 }
 
@@ -411,6 +451,7 @@ void Interpreter::tell_watchers(const StringName &p_name, int64_t p_newest) {
 		return;
 	}
 	tell_depth++;
+	follow_node_in(p_name);
 	RunWalk runs;
 	each_watching([&](Run &run) { runs.push_back(&run); });
 	for (uint32_t i = 0; i < runs.size(); i++) {

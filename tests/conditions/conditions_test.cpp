@@ -2,10 +2,10 @@
 
 #include "support/allocations.hpp"
 #include "support/asking.hpp"
+#include "support/scripts.hpp"
 
 #include <godot_cpp/classes/resource_loader.hpp>
 #include <godot_cpp/variant/utility_functions.hpp>
-#include <script/cpp_script.hpp>
 
 using namespace godot;
 
@@ -353,13 +353,6 @@ TEST("What runs inside a state is finished when all of it is at an end") {
 	test::Question(nullptr, "TWSubStateFinishedCondition").expect("no", "there is nothing inside");
 }
 
-namespace {
-
-const ScriptFile beacon("res://test/beacon.gd", "TWBeacon", [](ScriptBuilder &script) { script.extends("Node2D"); });
-const ScriptFile torch("res://test/torch.gd", "Torch", [](ScriptBuilder &script) { script.extends("TWBeacon"); });
-
-} // namespace
-
 TEST("A node has others under it by their kind, however it is typed") {
 	Node *hero = test::in_tree(test::node("Node2D", "Hero"));
 	Node *hand = test::in_tree(test::node("Node2D", "Hand"), hero);
@@ -386,7 +379,7 @@ TEST("A node has others under it by their kind, however it is typed") {
 	has_body.expect("yes", "a body of another kind is one too");
 
 	Node *torch = test::node("Node2D", "Torch");
-	torch->set_script(ResourceLoader::get_singleton()->load("res://test/torch.gd"));
+	torch->set_script(ResourceLoader::get_singleton()->load("res://torch.gd"));
 	test::in_tree(torch, hand);
 	for (const char *type : { "Torch", "torch", "Beacon", "TWBeacon", "tw beacon" }) {
 		test::Question(hero, "TWHasChildOfTypeCondition", { { "type", type } }).expect("yes", type);
@@ -582,8 +575,7 @@ TEST("Questions come from scripts too, without a machine or by the script that s
 	};
 	for (const auto &[name, title] : names) {
 		const String path = vformat("res://addons/tarnwick/conditions/condition_%s.gd", name);
-		const ScriptFile front(
-				path.utf8().get_data(), "", [](ScriptBuilder &script) { script.extends("TWMachineCondition"); });
+		const test::Script front(path.utf8().get_data(), "extends TWMachineCondition");
 		const Ref<Resource> question = test::resource("TWMachineCondition");
 		question->set_script(ResourceLoader::get_singleton()->load(path));
 		const test::Asker asker(nullptr, question, true);

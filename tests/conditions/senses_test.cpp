@@ -5,8 +5,8 @@
 
 #include <godot_cpp/classes/node2d.hpp>
 #include <godot_cpp/classes/node3d.hpp>
+#include <godot_cpp/classes/resource_loader.hpp>
 #include <godot_cpp/classes/script.hpp>
-#include <script/cpp_script.hpp>
 
 using namespace godot;
 
@@ -37,7 +37,7 @@ Node *in_group(const char *p_group, Node *p_node) {
 
 Node *perception(Node *p_character, const test::Properties &p_settings = {}) {
 	Node *senses = test::node("Node", "Perception");
-	senses->set_script(Scripts::load("res://addons/tarnwick/runtime/senses.gd"));
+	senses->set_script(ResourceLoader::get_singleton()->load("res://addons/tarnwick/runtime/senses.gd"));
 	test::with(senses, p_settings);
 	return test::in_tree(senses, p_character);
 }
@@ -192,7 +192,7 @@ TEST("A check of a quiet area misses nobody who turns up later, nor a setting th
 
 	box("Area2D", "Ghost", Vector2(), size);
 	const test::Question haunted(plate, "TWTouchingCondition",
-			{ { "from_variables", Dictionary{ { StringName("include_areas"), StringName("it") } } } },
+			{ { "from_variables", test::dictionary({ { StringName("include_areas"), StringName("it") } }) } },
 			Array::make(test::variable("it", false)));
 	haunted.expect("no", "areas don't count");
 	haunted.set_value("it", true);

@@ -5,13 +5,18 @@
 
 #include <godot_cpp/classes/dir_access.hpp>
 #include <godot_cpp/classes/file_access.hpp>
+#include <godot_cpp/classes/os.hpp>
 #include <godot_cpp/classes/resource_loader.hpp>
-#include <godot_cpp/classes/time.hpp>
-#include <script/cpp_script.hpp>
 
 using namespace godot;
 
 namespace {
+
+// Sounds, and whoever waits for the ground, go by the clock on the wall.
+void play_in_real_time() {
+	OS::get_singleton()->delay_msec(10);
+	test::play();
+}
 
 enum Playing { TREE_IS_IN_STATE, PLAYER_IS_PLAYING, PLAYER_PAST_FRACTION, SPRITE_IS_PLAYING, SOUND_IS_PLAYING, MUSIC };
 
@@ -169,19 +174,27 @@ TEST("A sprite, a sound and the music play") {
 	beeping.expect("no", "it is quiet");
 	beep->call("play");
 	beeping.expect("yes", "it beeps");
-	test::play(60);
+	for (int i = 0; i < 600 && beep->call("is_playing"); i++) {
+		play_in_real_time();
+	}
 	beeping.expect("no", "the beep is over");
 
 	test::Question music(robot, "TWPlayingCondition", { { "test", MUSIC } });
 	music.expect("no", "there is no music");
-	Node *track =
-			test::in_tree(test::node("AudioStreamPlayer", "TarnwickMusic", { { "stream", beep->get("stream") } }));
-	track->call("play");
+	test::doing("TWPlayMusicAction", { { "music", beep->get("stream") } });
 	music.expect("yes", "there is music");
-	track->set("stream_paused", true);
+	const Ref<Resource> track =
+			ResourceLoader::get_singleton()->load("res://addons/tarnwick/runtime/tarnwick_music.gd");
+	track->call("pause", test::tree(), true);
 	music.expect("no", "the music is paused");
-	track->set("stream_paused", false);
+	track->call("pause", test::tree(), false);
 	music.expect("yes", "the music goes on");
+	track->call("stop", test::tree(), 0.0);
+	music.expect("no", "the music was stopped");
+	// The engine lets go of a sound when that has faded.
+	for (int i = 0; i < 20; i++) {
+		play_in_real_time();
+	}
 
 	const struct {
 		Playing test;
@@ -289,14 +302,13 @@ position = Vector2(180, 50)
 } // namespace
 
 TEST("Nobody acts on what a navigation map says before it is made") {
-	Time::get_singleton()->follow_frames(true);
 	const test::Properties in_field = { { "to", Vector2(90, 90) } };
 	const auto answer_in = [&](Node *level, bool every_frame) {
 		const test::Asker asker(level->get_node_or_null("Dog"),
 				test::resource("TWNavigationReachableCondition", in_field), every_frame);
 		int frames = 0;
 		for (; asker.answer().is_empty() && frames < 600; frames++) {
-			test::play();
+			play_in_real_time();
 		}
 		return asker.answer() + String(frames < 10 ? " soon" : " late");
 	};
@@ -647,13 +659,15 @@ TEST("A line of a dialogue was said") {
 }
 
 TEST("Without the add-on's scripts the answer is no") {
+	std::vector<std::string> scripts;
+	for (const char *name :
+			{ "quests", "conversation", "tarnwick_music", "tarnwick_layers", "bag", "senses", "data_node" }) {
+		scripts.push_back(std::string("res://addons/tarnwick/runtime/") + name + ".gd");
+	}
+	test::begin_without(scripts);
 	const Ref<Resource> quest = of_script("quest", { { "steps", Array::make(of_script("quest_step", {})) } });
 	const Ref<Resource> dialogue =
 			of_script("dialogue", { { "lines", Array::make(of_script("dialogue_line", { { "id", "hello" } })) } });
-	for (const char *script :
-			{ "quests", "conversation", "tarnwick_music", "tarnwick_layers", "bag", "senses", "data_node" }) {
-		Scripts::remove(vformat("res://addons/tarnwick/runtime/%s.gd", script));
-	}
 	const struct {
 		const char *kind;
 		test::Properties settings;

@@ -8,14 +8,17 @@
 #include "test.hpp"
 
 #include <godot_cpp/classes/engine.hpp>
+#include <godot_cpp/classes/project_settings.hpp>
 #include <godot_cpp/classes/scene_tree.hpp>
 #include <godot_cpp/classes/window.hpp>
 #include <godot_cpp/core/class_db.hpp>
 #include <godot_cpp/godot.hpp>
 
+#include <algorithm>
 #include <cstdio>
 #include <cstdlib>
 #include <cstring>
+#include <filesystem>
 #include <fstream>
 
 #include <dlfcn.h>
@@ -25,6 +28,7 @@
 #include <unistd.h>
 
 using namespace godot;
+namespace fs = std::filesystem;
 
 // The address sanitizer's, which has to know of a change of stack.
 extern "C" {
@@ -201,6 +205,24 @@ void test::begin_anew(const std::vector<std::string> &p_words) {
 	setenv(loaded_first, libraries.c_str(), 1);
 	execv("/proc/self/exe", arguments.data());
 	CRASH_NOW_MSG("The engine can't be started anew.");
+}
+
+void test::begin_without(const std::vector<std::string> &p_files) {
+	const fs::path own = fs::path(getenv("HOME")) / "game";
+	if (fs::exists(own)) {
+		return;
+	}
+	const fs::path game = ProjectSettings::get_singleton()->globalize_path("res://").utf8().get_data();
+	for (const fs::directory_entry &entry :
+			fs::recursive_directory_iterator(game, fs::directory_options::follow_directory_symlink)) {
+		const std::string file = entry.path().lexically_relative(game);
+		if (entry.is_directory()) {
+			fs::create_directories(own / file);
+		} else if (std::find(p_files.begin(), p_files.end(), "res://" + file) == p_files.end()) {
+			fs::create_symlink(fs::canonical(entry.path()), own / file);
+		}
+	}
+	begin_anew({ "--path", own });
 }
 
 // These two are heard in place of the system's, as this library is loaded before all others.

@@ -33,6 +33,10 @@ void play(int p_frames, double p_delta);
 // Ends this engine, and begins the case from its first line in one that is started with these words as well. What was
 // set in the environment stays, so that the case knows.
 [[noreturn]] void begin_anew(const std::vector<std::string> &p_words = {});
+
+// Begins the case anew in a copy of the game that lacks these files: some of the add-on's scripts, say. The copy lies
+// in the case's own folder, and is where the engine works from then on.
+void begin_without(const std::vector<std::string> &p_files);
 #endif
 
 #ifdef ENGINE_INSIDES

@@ -45,7 +45,8 @@ public:
 
 	EngineValue() { construct<0>(); }
 	EngineValue(const EngineValue &p_other) { construct<1>({ p_other.bytes }); }
-	EngineValue(EngineValue &&p_other) noexcept : EngineValue() { swap(p_other); }
+	// What is left behind can only be let go of, or assigned to.
+	EngineValue(EngineValue &&p_other) noexcept { swap(p_other); }
 	EngineValue &operator=(const EngineValue &p_other) {
 		EngineValue copy(p_other);
 		swap(copy);
@@ -62,8 +63,9 @@ public:
 		memcpy(p_other.bytes, kept, m_size);
 	}
 	~EngineValue() {
+		static constexpr unsigned char left_behind[m_size] = {};
 		static const auto function = engine.variant_get_ptr_destructor(m_type);
-		if (function) {
+		if (function && memcmp(bytes, left_behind, m_size) != 0) {
 			function(bytes);
 		}
 	}

@@ -34,10 +34,7 @@ class TWMuteAction : public TWMachineAction {
 			"Mute on {machine}: there is no mixer bus called {bus}. The buses are set up in Godot's Audio tab.",
 			"Mute on {machine}: {path} is not a sound player. Pick an AudioStreamPlayer under Player.",
 		};
-		if (m) {
-			report_warning(
-					warnings, which, m, index, { { "bus", bus }, { "path", name_in_line(player_path, "nothing") } });
-		}
+		report_warning(warnings, which, m, index, { { "bus", bus }, { "path", name_in_line(player_path, "nothing") } });
 	}
 };
 

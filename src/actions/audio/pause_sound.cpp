@@ -33,10 +33,8 @@ class TWPauseSoundAction : public TWMachineAction {
 			"Pause Sound on {machine}: no music is playing, so there is nothing to {verb}. Play Music starts some.",
 			{ "Pause Sound on {machine}: {path} is not a sound player.", Told::EVERY_TIME },
 		};
-		if (m) {
-			report_warning(warnings, which, m, index,
-					{ { "verb", verb().to_lower() }, { "path", path_in_words(player_path) } });
-		}
+		report_warning(
+				warnings, which, m, index, { { "verb", verb().to_lower() }, { "path", path_in_words(player_path) } });
 	}
 };
 

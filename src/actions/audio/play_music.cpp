@@ -27,9 +27,7 @@ class TWPlayMusicAction : public TWMachineAction {
 			{ "Play Music on {machine} has no music to play.", Told::EVERY_TIME },
 			"Play Music on {missing}",
 		};
-		if (m) {
-			report_warning(warnings, which, m, index, { { "missing", bus_missing(m, bus, "the music") } });
-		}
+		report_warning(warnings, which, m, index, { { "missing", bus_missing(m, bus, "the music") } });
 	}
 };
 

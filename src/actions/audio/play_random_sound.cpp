@@ -53,9 +53,7 @@ class TWPlayRandomSoundAction : public TWMachineAction {
 			{ "Play Random Sound on {machine} has no sounds to choose from.", Told::EVERY_TIME },
 			"Play Random Sound on {machine}: {sound} loops, so it never ends and Wait For End would wait for ever. It plays on, and the action does not wait. Untick Wait For End, or use sounds that do not loop.",
 		};
-		if (m) {
-			report_warning(warnings, which, m, index, { { "sound", name_or(file_of(sound), "the sound picked") } });
-		}
+		report_warning(warnings, which, m, index, { { "sound", name_or(file_of(sound), "the sound picked") } });
 	}
 };
 

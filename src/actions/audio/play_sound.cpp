@@ -34,9 +34,6 @@ class TWPlaySoundAction : public TWMachineAction {
 			"Play Sound on {machine} has no sound to play. Give it a Sound, or point it at a player that holds one.",
 			"Play Sound on {machine}: {sound} loops, so it never ends and Wait For End would wait for ever. It plays on, and the action does not wait. Untick Wait For End, or use a sound that does not loop.",
 		};
-		if (!m) {
-			return;
-		}
 		if (which == NO_PLAYER) {
 			warn_of_player(m, "Play Sound", player_path, found);
 		} else if (which == NO_BUS) {

@@ -30,10 +30,8 @@ class TWPlaySoundAtPositionAction : public TWMachineAction {
 			"Play Sound At Position on {machine}: At points at {path}, which is not there, so the sound plays with no place in the world. Pick the node under At.",
 			"Play Sound At Position on {missing}",
 		};
-		if (m) {
-			report_warning(warnings, which, m, index,
-					{ { "path", name_in_line(at_path) }, { "missing", bus_missing(m, bus) } });
-		}
+		report_warning(
+				warnings, which, m, index, { { "path", name_in_line(at_path) }, { "missing", bus_missing(m, bus) } });
 	}
 
 	static void play_at(Node *at, const Ref<AudioStream> &sound, double loudness, double pitch_now,

@@ -39,10 +39,16 @@ Node *godot::sound_player_for(TWMachineBase *machine, const NodePath &path) {
 // Holding.
 
 // The engine lets go of every sound that goes on after a pause, after it was switched off or in the tree again. And a
-// sound that hasn't begun can't be held. So each player that is held is looked at in every frame, with the last physics
-// frame after which the engine may have had its say.
-static std::map<uint64_t, int64_t> held_players;
-static constexpr int64_t settled = INT64_MIN / 2;
+// sound that hasn't begun can't be held. So each player that is held is looked at in every frame.
+struct Hold {
+	// The physics frame before the last look.
+	int64_t looked_in = 0;
+	// How many more looks may find that the engine has had its say. Only those count that had physics frames before
+	// them, however many.
+	int32_t looks_left = 0;
+};
+static std::map<uint64_t, Hold> held_players;
+static constexpr int32_t looks_to_begin = 3;
 
 // One that was held and is played anew reads as both until its sound begins, and then sounds.
 static bool is_quiet(const Node *player) {
@@ -50,15 +56,16 @@ static bool is_quiet(const Node *player) {
 }
 
 // False once somebody else has let go of it.
-static bool stays_held(Node *player, int64_t &r_unsettled_in) {
-	constexpr int64_t frames_to_begin = 3;
+static bool stays_held(Node *player, Hold &r_hold) {
+	const bool had_physics = std::exchange(r_hold.looked_in, physics_frame()) != physics_frame();
 	if (!player->is_inside_tree() || !player->can_process()) {
-		r_unsettled_in = physics_frame();
+		r_hold.looks_left = looks_to_begin;
 	} else if (is_quiet(player)) {
-		r_unsettled_in = settled;
-	} else if (frames_lived_since(r_unsettled_in, player) > frames_to_begin) {
+		r_hold.looks_left = 0;
+	} else if (r_hold.looks_left == 0) {
 		return false;
 	} else {
+		r_hold.looks_left -= had_physics;
 		player->set(TW_NAME("stream_paused"), true);
 	}
 	return true;
@@ -88,7 +95,7 @@ void godot::hold_paused(Node *player, bool paused) {
 		held_players.erase(player->get_instance_id());
 	} else if (player->is_inside_tree()) {
 		const bool goes_on = !held_players.empty();
-		held_players[player->get_instance_id()] = physics_frame();
+		held_players[player->get_instance_id()] = { physics_frame(), looks_to_begin };
 		if (!goes_on) {
 			go_on_holding(player->get_tree());
 		}

@@ -51,9 +51,7 @@ class TWSetBusEffectAction : public TWMachineAction {
 		const String effects = count == 0 ? String("no effects")
 				: count == 1			  ? String("one effect")
 										  : vformat("%d effects", count);
-		if (m) {
-			report_warning(warnings, which, m, index, { { "bus", bus }, { "effects", effects }, { "place", place() } });
-		}
+		report_warning(warnings, which, m, index, { { "bus", bus }, { "effects", effects }, { "place", place() } });
 	}
 
 	void _validate_property(PropertyInfo &p_property) const {

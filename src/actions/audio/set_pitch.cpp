@@ -27,9 +27,7 @@ class TWSetPitchAction : public TWMachineAction {
 			"Set Pitch on {machine}: no music is playing, so there is no pitch to set. Play Music starts some.",
 			"Set Pitch on {machine} found no sound player to set. It wants an AudioStreamPlayer, an AudioStreamPlayer2D or an AudioStreamPlayer3D, named or under the node this machine works on.",
 		};
-		if (m) {
-			report_warning(warnings, which, m, index);
-		}
+		report_warning(warnings, which, m, index);
 	}
 };
 

@@ -39,7 +39,7 @@ class TWSetSoundLoopAction : public TWMachineAction {
 			"Set Sound Loop on {machine}: {player}'s sound is {class}, which cannot be told to loop. A WAV, Ogg Vorbis or MP3 sound can.",
 		};
 		const Ref<AudioStream> sound = player ? player->get(TW_NAME("stream")) : Variant();
-		if (m && (which != NO_SOUND || player) && (which != CANNOT_LOOP || sound.is_valid())) {
+		if ((which != NO_SOUND || player) && (which != CANNOT_LOOP || sound.is_valid())) {
 			report_warning(warnings, which, m, index,
 					{ { "path", name_in_line(player_path) }, { "player", player },
 							{ "class", sound.is_valid() ? sound->get_class() : String() } });

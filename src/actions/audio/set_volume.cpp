@@ -61,9 +61,7 @@ class TWSetVolumeAction : public TWMachineAction {
 					Told::EVERY_TIME },
 			{ "Set Volume on {machine} found no sound player to set.", Told::EVERY_TIME },
 		};
-		if (m) {
-			report_warning(warnings, which, m, index, { { "bus", bus } });
-		}
+		report_warning(warnings, which, m, index, { { "bus", bus } });
 	}
 
 	void _validate_property(PropertyInfo &p_property) const {

@@ -44,9 +44,7 @@ class TWTextToSpeechAction : public TWMachineAction {
 			{ "Text To Speech on {machine}: this computer has no voice to speak with, so \"{words}\" is not heard, and nothing it is given will be.",
 					Told::EVERY_TIME },
 		};
-		if (m) {
-			report_warning(warnings, which, m, index, { { "words", words } });
-		}
+		report_warning(warnings, which, m, index, { { "words", words } });
 	}
 };
 

@@ -37,10 +37,8 @@ class TWCameraLimitsAction : public TWMachineAction {
 			{ "Camera Limits on {machine}: {reason}, so the camera is left with no limits. It measures solid things (bodies with shapes), tile layers with tiles on them, and Controls.",
 					Told::EVERY_TIME },
 		};
-		if (m) {
-			report_warning(
-					warnings, which, m, index, { { "reason", which == NO_CAMERA ? why_no_camera() : why_no_area(m) } });
-		}
+		report_warning(
+				warnings, which, m, index, { { "reason", which == NO_CAMERA ? why_no_camera() : why_no_area(m) } });
 	}
 
 	String why_no_camera() const {

@@ -29,6 +29,11 @@ class TWHeadBobAction : public TWMachineAction {
 	StringName landed_event;
 	StringName step_event;
 
+	struct Memory {
+		// What it bobs. A variable may name another node by now.
+		uint64_t bobbing = 0;
+	};
+
 	String summary_default() const override {
 		return vformat("Bob %s as it walks%s", name_in_line(node_path), landing_dip > 0 ? ", dipping on landing" : "");
 	}
@@ -53,7 +58,8 @@ class TWHeadBobAction : public TWMachineAction {
 	}
 };
 
-static const NativeHelperEntry stride_entry("head_bob_stride_at", helper_of<&stride_for>);
+static const NativeHelperEntry stride_entry("head_bob_stride_at",
+		[](const Array &arguments) { return arguments.size() < 3 ? Variant(0.0) : helper_of<&stride_for>(arguments); });
 
 namespace {
 
@@ -131,8 +137,18 @@ static const CharacterBody3D *walker_of(const Work<TWHeadBobAction> &work, const
 									  : work.node<CharacterBody3D>(work->body_path);
 }
 
+// Null for nothing.
+static void take(Work<TWHeadBobAction> &work, const Node3D *bobbing) {
+	const uint64_t id = bobbing ? bobbing->get_instance_id() : 0;
+	const uint64_t before = std::exchange(work.own().bobbing, id);
+	if (Gait *gait = before != id ? gaits.find(before) : nullptr) {
+		gait->offset.end();
+	}
+}
+
 static void bob(Work<TWHeadBobAction> &work, double delta) {
 	Node3D *bobbing = work.node<Node3D>(work->node_path);
+	take(work, bobbing);
 	if (!bobbing) {
 		return TW_WARN(work, _warn_head_bob, NO_NODE, nullptr);
 	}
@@ -169,9 +185,7 @@ static void start(Work<TWHeadBobAction> &work) {
 }
 
 static void stop(Work<TWHeadBobAction> &work) {
-	if (Node3D *bobbing = work.node<Node3D>(work->node_path)) {
-		gaits.of(bobbing).offset.end();
-	}
+	take(work, nullptr);
 }
 
 TW_DESCRIBE(TWHeadBobAction) {

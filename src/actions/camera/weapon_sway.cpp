@@ -15,6 +15,11 @@ class TWWeaponSwayAction : public TWMachineAction {
 	double most = 0.05;
 	double return_speed = 10.0;
 
+	struct Memory {
+		// What it sways. A variable may name another thing by now.
+		uint64_t held = 0;
+	};
+
 	String summary_default() const override { return vformat("Sway %s as the view turns", name_in_line(node_path)); }
 
 	TW_WARNING(_warn_sway, TWMachineBase *m, int32_t index, int32_t which, Node *held) {
@@ -39,10 +44,26 @@ Beside<Sway> sways;
 
 } // namespace
 
-static void put_back(Node3D *held) {
-	if (Sway *sway = held ? sways.find(held) : nullptr) {
+static void put_back(uint64_t held) {
+	if (Sway *sway = sways.find(held)) {
 		sway->offset.end();
 		sways.forget(held);
+	}
+}
+
+// Puts back what it had before. Null for nothing.
+static void take(Work<TWWeaponSwayAction> &work, Node3D *held) {
+	put_back(std::exchange(work.own().held, held ? held->get_instance_id() : 0));
+	const Node3D *view = held ? Object::cast_to<Node3D>(held->get_parent()) : nullptr;
+	if (!view) {
+		return;
+	}
+	// Another sway may be at work on it, whose offset would otherwise stay for good.
+	put_back(held->get_instance_id());
+	Sway &sway = sways.of(held);
+	sway.offset = Claim(held, TW_NAME("position"), Vector3(), Claim::SWAY);
+	if (view->is_inside_tree()) {
+		sway.turn = view->get_global_basis();
 	}
 }
 
@@ -51,17 +72,10 @@ static void start(Work<TWWeaponSwayAction> &work) {
 	if (!held) {
 		return TW_WARN(work, _warn_sway, NO_NODE, nullptr);
 	}
-	const Node3D *view = Object::cast_to<Node3D>(held->get_parent());
-	if (!view) {
+	if (!Object::cast_to<Node3D>(held->get_parent())) {
 		return TW_WARN(work, _warn_sway, NO_HOLDER, held);
 	}
-	// Another sway may be at work on it, whose offset would otherwise stay for good.
-	put_back(held);
-	Sway &sway = sways.of(held);
-	sway.offset = Claim(held, TW_NAME("position"), Vector3(), Claim::SWAY);
-	if (view->is_inside_tree()) {
-		sway.turn = view->get_global_basis();
-	}
+	take(work, held);
 }
 
 // In degrees: to the right for a turn to the left, and down for a turn upward. A view scaled to nothing has no turn.
@@ -75,6 +89,9 @@ static Vector3 lag_behind(const Basis &before, const Basis &now) {
 
 static void sway(Work<TWWeaponSwayAction> &work, double delta) {
 	Node3D *held = work.node<Node3D>(work->node_path);
+	if (work.own().held != (held ? held->get_instance_id() : 0)) {
+		take(work, held);
+	}
 	const Node3D *view = held ? Object::cast_to<Node3D>(held->get_parent()) : nullptr;
 	Sway *sway = view && delta > 0 ? sways.find(held) : nullptr;
 	if (!sway) {
@@ -93,7 +110,7 @@ static void sway(Work<TWWeaponSwayAction> &work, double delta) {
 }
 
 static void stop(Work<TWWeaponSwayAction> &work) {
-	put_back(work.node<Node3D>(work->node_path));
+	take(work, nullptr);
 }
 
 TW_DESCRIBE(TWWeaponSwayAction) {

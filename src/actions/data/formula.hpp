@@ -48,15 +48,21 @@ public:
 			std::optional<Array> own;
 			Array &values = is_outermost ? inputs : own.emplace();
 			values.resize(variables.size() + takes_delta + calls_methods);
+			LocalVector<Variant> handed_over;
 			for (uint32_t i = 0; i < variables.size(); i++) {
 				values[i] = changes_lists ? lazy_copy(value_of(variables[i])) : value_of(variables[i]);
+				if (changes_lists) {
+					handed_over.push_back(lazy_copy(values[i]));
+				}
 			}
 			if (takes_delta) {
 				values[variables.size()] = delta;
 			}
 			const bool is_answered = run_with(values, r_answer);
-			for (uint32_t i = 0; changes_lists && is_answered && i < variables.size(); i++) {
-				if (values[i].get_type() >= Variant::DICTIONARY && values[i] != value_of(variables[i])) {
+			// A method that the formula calls may have written the variable itself, and has the last word then.
+			for (uint32_t i = 0; is_answered && i < handed_over.size(); i++) {
+				if (values[i].get_type() >= Variant::DICTIONARY && !same_value(values[i], handed_over[i]) &&
+						same_value(value_of(variables[i]), handed_over[i])) {
 					write(variables[i], values[i]);
 				}
 			}

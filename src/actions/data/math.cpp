@@ -162,10 +162,15 @@ static void store(Work<TWMathAction> &work, double times) {
 			keeps_whole_numbers(work->operation) && !work.has_variable(work->store_in) &&
 			Math::is_equal_approx(answer, double(whole));
 	if (adds_up && holds_int(work, work->store_in)) {
-		store_exact_number(work, work->store_in, answer, true);
+		store_income(work, work->store_in, answer);
 	} else if (starts_whole) {
 		work.store(work->store_in, whole);
 	} else {
+		const bool adds_to_itself = is_same(work->first_variable, work->store_in) &&
+				(work->operation == TWMathAction::ADD || work->operation == TWMathAction::SUBTRACT);
+		if (adds_to_itself && holds_int(work, work->store_in)) {
+			take_income_along(work.machine, work->store_in, whole);
+		}
 		work.store_number(work->store_in, answer);
 	}
 }

@@ -53,21 +53,24 @@ static void start(Work<TWStaminaAction> &work) {
 	work.finish();
 }
 
-static double level_after(const Work<TWStaminaAction> &work, double level, double delta) {
+// What it gains each second. A drain rate that is read from a variable may fall below zero.
+static double rate_now(const Work<TWStaminaAction> &work, double delta) {
 	double &rested = work.own().seconds_rested;
 	if (work->is_being_spent()) {
 		rested = 0;
-		return work.is_over(delta, level / work->drain_rate) ? 0 : level - work->drain_rate * delta;
+		return -work->drain_rate;
 	}
-	const double rate = work->recover_rate;
-	if (!(rate > 0)) {
-		return level;
+	if (!(work->recover_rate > 0)) {
+		return 0;
 	}
 	rested += delta;
-	if (!is_time_over(rested, work->rests_first)) {
-		return level;
-	}
-	return work.is_over(delta, (work->most - level) / rate) ? work->most : level + rate * delta;
+	return is_time_over(rested, work->rests_first) ? work->recover_rate : 0;
+}
+
+static double level_after(const Work<TWStaminaAction> &work, double level, double delta) {
+	const double rate = rate_now(work, delta);
+	const double end = rate > 0 ? work->most : 0;
+	return rate == 0 ? level : work.is_over(delta, (end - level) / rate) ? end : level + rate * delta;
 }
 
 static void keep_meter(Work<TWStaminaAction> &work, double delta) {
@@ -80,7 +83,9 @@ static void keep_meter(Work<TWStaminaAction> &work, double delta) {
 	if (now == was) {
 		return;
 	}
-	store_exact_number(work, work->variable_name, now, work.own().is_whole);
+	const Variant shown = work.own().is_whole ? Variant(to_whole(now)) : Variant(now);
+	keep_exact_number(work.machine, work->variable_name, now, shown);
+	work.store(work->variable_name, shown);
 	if (now <= 0 && was > 0) {
 		work.send(work->empty_event);
 	} else if (now >= work->most && was < work->most) {

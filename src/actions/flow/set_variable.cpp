@@ -95,13 +95,13 @@ static void count(Work<TWSetVariableAction> &work, double share) {
 		return;
 	}
 	const bool is_whole = held.get_type() == Variant::INT;
-	if (is_whole && goes_by_time(work)) {
-		store_exact_number(work, work->variable_name, exact_number_in(work.machine, work->variable_name) + added, true);
-		return;
-	}
 	if (const auto sum = work->adds() ? whole_sum(held, added) : std::nullopt) {
+		take_income_along(work.machine, work->variable_name, *sum);
 		work.store(work->variable_name, *sum);
 		return;
+	}
+	if (is_whole && goes_by_time(work)) {
+		return store_income(work, work->variable_name, exact_number_in(work.machine, work->variable_name) + added);
 	}
 	const Variant result = work->adds()
 			? worked_out(held, work->value, 0, [times](const auto &a, const auto &b) { return a + b * times; })

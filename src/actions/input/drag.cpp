@@ -168,8 +168,7 @@ static void wait_for_a_press(Work<TWDragAction> &work) {
 			input_just_pressed(work.machine, left_button()) ? newest_grip(work.tree()) : std::nullopt;
 	if (work->from_anywhere) {
 		pick_up(work, node, grip);
-	} else if (grip ? is_point_over(node, from_screen_to(node->get_viewport()).xform(grip->start))
-					: is_pointer_over(node)) {
+	} else if (grip ? is_point_over(node, grip->start) : is_pointer_over(node)) {
 		put_forward(work, node, grip);
 	}
 }
@@ -189,13 +188,17 @@ static void go_on(Work<TWDragAction> &work, double) {
 	if (!carried->is_inside_tree()) {
 		return;
 	}
-	const bool is_held = input_held(work->input_action);
-	if (own.grip && !own.grip->end) {
-		own.grip->end = lifted_at(work.tree(), own.grip->finger);
+	const bool is_its_press = heard_last_press(work.machine, work->input_action);
+	const bool is_held = is_its_press && input_held(work->input_action);
+	std::optional<Vector2> lifted;
+	if (own.grip && !is_held) {
+		lifted = own.grip->end ? own.grip->end : lifted_at(work.tree(), own.grip->finger);
 	}
-	const std::optional<Vector2> lifted = own.grip && !is_held ? own.grip->end : std::nullopt;
-	if (const std::optional<Vector3> pointer = pointer_beside(carried, own.height, lifted)) {
-		set_position_of(carried, *pointer + own.offset);
+	// What was let go in a pause lies where it was. The pointer has long been elsewhere, to click on Resume.
+	if (is_held || (is_its_press && (lifted || input_just_released(work->input_action)))) {
+		if (const std::optional<Vector3> pointer = pointer_beside(carried, own.height, lifted)) {
+			set_position_of(carried, *pointer + own.offset);
+		}
 	}
 	if (!is_held) {
 		let_go(work);

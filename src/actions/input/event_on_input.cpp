@@ -23,8 +23,8 @@ class TWEventOnInputAction : public TWMachineAction {
 		double seconds = 0;
 		double held_for = 0;
 		bool has_sent_hold = false;
-		// What is down as the state begins goes on.
-		bool was_held = true;
+		// The frame of the press that is held, or was last.
+		int64_t press = -1;
 		// None after the second tap of a pair.
 		std::optional<double> last_tap;
 		// Between two taps.
@@ -52,6 +52,8 @@ class TWEventOnInputAction : public TWMachineAction {
 	}
 	// Run once, it doesn't hold its state back, but goes on watching while the state runs.
 	bool works_after_finishing_default() const override { return true; }
+
+	void know_input() { note_presses_of(input_action); }
 
 	TW_BOUND(void, _notice_area, TWMachineBase *m) const {
 		if (Node *area = area_seen_by(m)) {
@@ -90,6 +92,7 @@ bool TWEventOnInputAction::_inside_check(TWMachineBase *m, int32_t index) const 
 }
 
 static void start(Work<TWEventOnInputAction> &work) {
+	work.own().press = last_press(work->input_action).frame;
 	work.own().has_sent_hold = has_hold_led_here(work->input_action);
 	work.own().was_let_go = input_strength(work->input_action) <= 0;
 	work.own().release.expect(work.machine, work->input_action);
@@ -150,14 +153,15 @@ static void go_on(Work<TWEventOnInputAction> &work, double delta) {
 
 	auto &own = work.own();
 	own.seconds += delta;
-	// Whoever stood still when it was pressed hears of it now.
-	if (is_pressed || (is_held && !own.was_held)) {
+	// Whoever stood still when it was pressed, or had an interval to wait for, hears of it now.
+	const int64_t press = is_held ? last_press(work->input_action).frame : own.press;
+	const bool is_another = std::exchange(own.press, press) != press;
+	if (is_pressed || is_another) {
 		own.has_sent_hold = false;
 		own.held_for = 0;
 	} else if (is_held) {
 		own.held_for += delta;
 	}
-	own.was_held = is_held;
 	if ((is_held || is_pressed) && !work.store(work->store_held_seconds_in, own.held_for)) {
 		return;
 	}
@@ -182,8 +186,9 @@ TW_DESCRIBE(TWEventOnInputAction) {
 	kind.update<go_on>();
 
 	TW_SETTING(input_action,
-			"What to watch, whether a key, a mouse button, a gamepad input or an input action from Project Settings.");
-	TW_SETTING(when, "When to send the event.");
+			"What to watch, whether a key, a mouse button, a gamepad input or an input action from Project Settings.",
+			&self_type::know_input);
+	TW_SETTING(when, "When to send the event.", &self_type::know_input);
 	TW_SETTING(seconds,
 			"For Double Tapped, the most time between the two presses. For Held For, how long it must be held.")
 			.seconds()

@@ -25,7 +25,9 @@ class TWMousePickAction : public TWMachineAction {
 	struct Memory {
 		// 0 for nothing.
 		uint64_t picked = 0;
-		// For the next press.
+		// The frame of the press that it was under.
+		int64_t press = -1;
+		// For the next one.
 		bool waits = false;
 		// Making a query costs more than asking it.
 		Ref<PhysicsRayQueryParameters3D> ray;
@@ -158,13 +160,12 @@ static bool may_look(const Work<TWMousePickAction> &work) {
 		return true;
 	}
 	auto &own = work.own();
-	if (input_just_pressed(work.machine, input)) {
-		own.waits = false;
-	} else if (!input_held(input)) {
+	const int64_t press = last_press(input).frame;
+	if (std::exchange(own.press, press) != press) {
 		own.picked = 0;
-		return false;
+		own.waits = false;
 	}
-	return !own.waits;
+	return !own.waits && (input_held(input) || input_just_pressed(work.machine, input));
 }
 
 static void pick(Work<TWMousePickAction> &work) {
@@ -190,6 +191,7 @@ static void pick(Work<TWMousePickAction> &work) {
 static void start(Work<TWMousePickAction> &work) {
 	const bool waits = has_hold_led_here(work->only_while_held);
 	work.own().waits = waits;
+	work.own().press = last_press(work->only_while_held).frame;
 	work.own().picked = picked_until_now(work);
 	if (!waits) {
 		pick(work);

@@ -76,7 +76,7 @@ static bool starts_on(Node *node, const Dictionary &finger) {
 }
 
 static bool counts(const Gestures &work, int64_t number, const Dictionary &finger) {
-	return !is_used_up(finger) && (number != mouse_finger || work->mouse_counts) &&
+	return heard_finger(work.machine, finger) && (number != mouse_finger || work->mouse_counts) &&
 			(!work->must_start_on_it || starts_on(work.node(work->node_path), finger));
 }
 

@@ -138,8 +138,11 @@ static void go_on(Stick &work, double) {
 		const double reach = work->reach;
 		direction = ((Vector2(thumb[TW_NAME("where")]) - centre) / real_t(reach > 1 ? reach : 1)).limit_length(1);
 		if (view) {
-			const Transform2D to_view = from_screen_to(work.machine->get_viewport());
-			view->call(TW_NAME("show_at"), to_view.xform(centre), reach * to_view.get_scale().x, direction);
+			// Which may be drawn smaller than the screen that the thumb is on.
+			if (CanvasLayer *layer = Object::cast_to<CanvasLayer>(work.own().layer.get())) {
+				layer->set_transform(from_screen_to(work.machine->get_viewport()));
+			}
+			view->call(TW_NAME("show_at"), centre, reach, direction);
 		}
 	} else if (view) {
 		view->call(TW_NAME("hide_stick"));

@@ -1,11 +1,12 @@
 #include "base/node_paths.hpp"
 #include "kind/kind.hpp"
+#include "toolbox/variables/exact_number.hpp"
 #include "toolbox/variables/give_copy.hpp"
 #include "toolbox/variables/whole_sum.hpp"
 
 using namespace godot;
 
-enum { NO_MACHINE, NO_THEIRS, NOTHING_TO_ADD_TO, NO_NUMBER, NO_MINE, THEY_LACK_IT, WE_LACK_IT, NONE = -1 };
+enum { NO_MACHINE, NO_THEIRS, NOTHING_TO_ADD_TO, NO_NUMBER, NO_MINE, THEY_LACK_IT, NONE = -1 };
 
 class TWMachineVariableAction : public TWMachineAction {
 	TW_KIND(TWMachineVariableAction, TWMachineAction,
@@ -46,15 +47,14 @@ class TWMachineVariableAction : public TWMachineAction {
 			"Machine Variable on {machine}: {other}'s {theirs} holds {kind}, not a number, so nothing was added and it was left as it is. Pick one of its number variables.",
 			"Machine Variable on {machine} has no My Variable picked, so {nothing}. Pick one of this machine's variables.",
 			"Machine Variable on {machine}: {other} has no variable called {theirs}, so nothing was {done}. Pick one of its variables under Their Variable.",
-			"Machine Variable on {machine} has no variable called {mine}, so {other}'s {theirs} was left as it is. Pick one of this machine's variables under My Variable.",
 		};
 		const TWMachine *machine = Object::cast_to<TWMachine>(object_in(other));
 		const Node *named = machine && machine->get_target() ? machine->get_target() : as_node(other);
 		const String nothing = direction == SET ? vformat("there is nothing to put in their %s", their_variable)
 												: vformat("their %s has nowhere to go", their_variable);
-		report_warning(warnings[which >= NO_MACHINE && which <= WE_LACK_IT ? which : THEY_LACK_IT], m, index,
+		report_warning(warnings[which >= NO_MACHINE && which <= THEY_LACK_IT ? which : THEY_LACK_IT], m, index,
 				{ { "other", named ? String(named->get_name()) : String() }, { "theirs", their_variable },
-						{ "mine", my_variable }, { "kind", kind_in_words(theirs) }, { "nothing", nothing },
+						{ "kind", kind_in_words(theirs) }, { "nothing", nothing },
 						{ "done", direction == SET ? "written" : "read" } });
 	}
 };
@@ -62,19 +62,16 @@ class TWMachineVariableAction : public TWMachineAction {
 static int32_t copy_across(const Work<TWMachineVariableAction> &work, TWMachine *other) {
 	const StringName theirs = work->their_variable;
 	const StringName mine = work->my_variable;
-	const bool gets = work->direction == TWMachineVariableAction::GET;
 	if (mine.is_empty()) {
 		return NO_MINE;
 	}
 	if (!other->has_value(theirs)) {
 		return THEY_LACK_IT;
 	}
-	if (gets) {
+	if (work->direction == TWMachineVariableAction::GET) {
 		give_copy(work, work.machine, mine, other->get_value(theirs));
-	} else if (work.has_variable(mine)) {
-		give_copy(work, other, theirs, work.variable(mine));
 	} else {
-		return WE_LACK_IT;
+		give_copy(work, other, theirs, work.variable(mine));
 	}
 	return NONE;
 }
@@ -90,6 +87,9 @@ static int32_t add_to(const Work<TWMachineVariableAction> &work, TWMachine *othe
 		return NO_NUMBER;
 	}
 	const std::optional<int64_t> sum = whole_sum(held, work->amount);
+	if (sum) {
+		take_income_along(other, theirs, *sum);
+	}
 	other->set_value(theirs, sum ? Variant(*sum) : keep_whole(other, theirs, as_number(held) + work->amount));
 	return NONE;
 }

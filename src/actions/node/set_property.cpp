@@ -168,6 +168,9 @@ static void set_property(Work<TWSetPropertyAction> &work) {
 		const auto name = named_on(node, work->property);
 		known = { node->get_instance_id(), work->property, name, is_place(name->whole), name->value_of(node).get_type(),
 			Variant::VARIANT_MAX, known.was_told };
+		if (moves_in_physics(node) && concerns_physics(work->property)) {
+			work.machine->update_in_physics(work.index);
+		}
 	}
 	const Variant wanted = work->value;
 	if (known.kind == Variant::COLOR && is_int_or_float(wanted)) {

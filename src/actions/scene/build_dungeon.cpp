@@ -265,7 +265,7 @@ static void build(Work<TWBuildDungeonAction> &work) {
 		const auto open = [start_room](Work<TWBuildDungeonAction> &work, const LateArguments &) {
 			open_floor(work, start_room);
 		};
-		work.later("Build Dungeon: the rooms are in", open).call_deferred();
+		work.machine->hold_back_until_frame_ends(work.later("Build Dungeon: the rooms are in", open));
 	}
 }
 

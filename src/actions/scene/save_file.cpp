@@ -29,17 +29,36 @@ constexpr const char *global_prefix = "global:";
 // The engine reads back what is no deeper than this, though a dictionary takes two levels in the file.
 constexpr int deepest = 200;
 
-bool holds_an_object_at(int depth, const Variant &value) {
+// Asks of the value, or of all that lie in a list or a table. The answer is yes for what goes too deep.
+template <typename F>
+bool holds_one(const Variant &value, F is_meant, int depth = 0) {
 	if (value.get_type() != Variant::ARRAY && value.get_type() != Variant::DICTIONARY) {
-		return value.get_type() == Variant::OBJECT;
+		return is_meant(value);
 	}
 	const Array items = value.get_type() == Variant::ARRAY ? Array(value) : Dictionary(value).values();
 	for (int64_t i = 0; i < items.size(); i++) {
-		if (depth == deepest || holds_an_object_at(depth + 1, items[i])) {
+		if (depth == deepest || holds_one(items[i], is_meant, depth + 1)) {
 			return true;
 		}
 	}
 	return false;
+}
+
+// A node or a resource is never saved, and neither is what only lists nodes. But more may be lost with it.
+void warn_of_loss(TWMachineBase *machine, const StringName &name, const Variant &value) {
+	// Of a list that goes too deep it is the list.
+	String what = "itself";
+	holds_one(value, [&](const Variant &item) {
+		const bool is_object = item.get_type() == Variant::OBJECT;
+		what = is_object ? kind_in_words(item) : what;
+		return is_object;
+	});
+	const auto is_loss = [](const Variant &item) { return !as_node(item) && !holds_nothing(item); };
+	if (value.get_type() != Variant::OBJECT && holds_one(value, is_loss)) {
+		warn_once_for(machine, vformat("not saved:%s", name),
+				vformat("Save Game on %s did not save %s, which holds %s with %s in it. Nodes and resources are never saved, so keep their names there instead.",
+						machine->get_name(), name, kind_in_words(value), what));
+	}
 }
 
 // The engine can't write a list that takes only nodes or resources, not even an empty one. It is saved as any other.
@@ -265,27 +284,29 @@ void put_in(const MachineHandle &machine, const LocalVector<Loaded> &values) {
 } // namespace
 
 bool godot::holds_an_object(const Variant &value) {
-	return holds_an_object_at(0, value);
+	return holds_one(value, [](const Variant &item) { return item.get_type() == Variant::OBJECT; });
 }
 
 bool godot::write_save_file(TWMachineBase *machine, const TypedArray<StringName> &listed, const String &path) {
 	Dictionary members;
-	const auto keep = [&](const String &key, const Variant &value) {
-		if (!holds_an_object(value)) {
-			members[key] = JSON::from_native(as_writable(value));
+	const auto keep = [&](const String &prefix, const StringName &name, const Variant &value) {
+		if (holds_an_object(value)) {
+			warn_of_loss(machine, name, value);
+		} else {
+			members[prefix + String(name)] = JSON::from_native(as_writable(value));
 		}
 	};
 	const Array names = listed.is_empty() ? Dictionary(machine->get(TW_NAME("values"))).keys() : Array(listed);
 	const Array globals = TWMachine::global_names();
 	for (int64_t i = 0; i < names.size(); i++) {
 		if (machine->has_value(names[i]) || !globals.has(names[i])) {
-			keep(names[i], lasting_stat(machine, names[i]));
+			keep("", names[i], lasting_stat(machine, names[i]));
 		}
 	}
 	// Those that the machine has as its variables too: whoever loads the file may not have them.
 	for (int64_t i = 0; i < globals.size(); i++) {
 		if (listed.is_empty() || (names.has(globals[i]) && means_global(machine, globals[i]))) {
-			keep(global_prefix + String(globals[i]), lasting_stat(nullptr, globals[i]));
+			keep(global_prefix, globals[i], lasting_stat(nullptr, globals[i]));
 		}
 	}
 	DirAccess::make_dir_recursive_absolute(ProjectSettings::get_singleton()->globalize_path(save_folder));

@@ -63,6 +63,7 @@ void begin_glide(const Work<T> &work, Node *node, const Glide &glide) {
 		steps.change.begin(node, glide.property);
 		return;
 	}
+	const bool in_physics = glide.minds_physics && goes_in_physics(node, pace);
 	Ref<Tween> tween;
 	if (pace.seconds > 0) {
 		tween = tween_for(work.machine, glide.minds_physics ? node : work.machine, pace);
@@ -73,7 +74,7 @@ void begin_glide(const Work<T> &work, Node *node, const Glide &glide) {
 	} else {
 		glide.apply(node, glide.goal);
 	}
-	finish_with_change(work, tween, pace);
+	finish_with_change(work, tween, pace, in_physics);
 }
 
 // One of the steps.

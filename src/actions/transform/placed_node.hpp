@@ -26,7 +26,7 @@ bool is_finite_value(const Variant &value);
 // For whatever goes on and on with a node.
 template <typename T>
 void keep_in_step(const Work<T> &work, const Node *node) {
-	if (pushes_others(node)) {
+	if (moves_in_physics(node)) {
 		work.machine->update_in_physics(work.index);
 	}
 }

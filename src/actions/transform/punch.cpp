@@ -4,6 +4,8 @@
 #include "toolbox/nodes/claims.hpp"
 #include "toolbox/nodes/property_tween.hpp"
 
+#include <godot_cpp/classes/container.hpp>
+
 using namespace godot;
 
 enum { NO_NODE, KEEPS_ITS_SIZE, NO_TIME };
@@ -85,6 +87,7 @@ static void punch(Work<TWPunchAction> &work) {
 	}
 	const Variant kick = work->kick_for(node);
 	const Pace pace = { work->duration, work->wait_for_end };
+	const bool in_physics = goes_in_physics(node, pace);
 	const Ref<Tween> tween = is_finite_value(kick) ? tween_for(work.machine, node, pace) : Ref<Tween>();
 	if (tween.is_null()) {
 		return work.finish();
@@ -93,7 +96,9 @@ static void punch(Work<TWPunchAction> &work) {
 	if (!is_aside) {
 		centre_control_pivot(node);
 	}
-	const Claim kicked(node, work->property(), Variant(), Claim::NUDGE);
+	// A container puts what is in it in its place.
+	const bool has_place = Object::cast_to<Container>(node->get_parent());
+	const Claim kicked(node, work->property(), Variant(), has_place ? Claim::SWAY : Claim::NUDGE);
 	const auto spring = [=](Node *punched, const LateArguments &now) {
 		kicked.show(is_aside ? way_under_parent(punched, now[0]) : now[0]);
 	};
@@ -108,7 +113,7 @@ static void punch(Work<TWPunchAction> &work) {
 			late_call(node, "Punch: settled", [kicked](Node *, const LateArguments &) { Claim(kicked).end(); }));
 	kicked.show(is_aside ? way_under_parent(node, kick) : kick);
 	if (work.machine_exists()) {
-		finish_with_change(work, tween, pace);
+		finish_with_change(work, tween, pace, in_physics);
 	}
 }
 

@@ -95,7 +95,7 @@ static void start(Work<TWRotateAction> &work) {
 	if (work->needs_every_tick_default() || rate.get_type() == Variant::NIL) {
 		return;
 	}
-	const Ref<Tween> tween = tween_for(work.machine, pushes_others(node) ? node : work.machine, Pace());
+	const Ref<Tween> tween = tween_for(work.machine, moves_in_physics(node) ? node : work.machine, Pace());
 	if (tween.is_valid()) {
 		tween->set_loops()->tween_method(turner_of(node, rate), 0.0, 1.0, 1);
 		// A round has to take its second also when the node is gone, or the engine goes round for ever in one frame.

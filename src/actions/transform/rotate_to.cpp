@@ -54,7 +54,7 @@ static Glide::Put put_for(const Node *node, bool relative) {
 // To the angles as they are typed in, not yet from anywhere.
 static Glide turn_of(const TWRotateToAction &action, const Node *node, bool relative) {
 	Glide turn;
-	turn.minds_physics = pushes_others(node);
+	turn.minds_physics = moves_in_physics(node);
 	turn.put = put_for(node, relative);
 	if (is_2d(node)) {
 		turn.property = TW_NAME("rotation_degrees");

@@ -1,3 +1,5 @@
+#include "controls.hpp"
+
 #include "kind/kind.hpp"
 
 #include <godot_cpp/classes/base_button.hpp>
@@ -38,6 +40,7 @@ class TWSetDisabledAction : public TWMachineAction {
 
 static void grey_out(Work<TWSetDisabledAction> &work) {
 	Node *node = work.node(work->node_path);
+	write_on_next_too(work, node, grey_out);
 	BaseButton *button = Object::cast_to<BaseButton>(node);
 	if (!button) {
 		return TW_WARN(work, _warn_disabled, node ? NO_BUTTON : NO_NODE, node);

@@ -68,6 +68,7 @@ class TWSetTextAction : public TWMachineAction {
 // False where there is nothing to write on.
 static bool write_line(Work<TWSetTextAction> &work) {
 	Node *node = work.node(work->node_path);
+	write_on_next_too(work, node, write_line);
 	uint64_t &written_on = work.own().written_on;
 	if (!node || (written_on != node->get_instance_id() && !has_property(node, TW_NAME("text")))) {
 		TW_WARN(work, _warn_text, node ? NO_WORDS : NO_NODE);

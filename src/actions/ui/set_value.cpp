@@ -1,3 +1,5 @@
+#include "controls.hpp"
+
 #include "kind/kind.hpp"
 
 #include <godot_cpp/classes/range.hpp>
@@ -54,6 +56,7 @@ static bool follow_limits(Work<TWSetValueAction> &work, Range *range, const Arra
 
 static void set_value(Work<TWSetValueAction> &work, double delta) {
 	Node *node = work.node(work->node_path);
+	write_on_next_too(work, node, [](Work<TWSetValueAction> &late) { set_value(late, 0); });
 	Range *range = as_class<Range>(node);
 	if (!range) {
 		return TW_WARN(work, _warn_set_value, node);

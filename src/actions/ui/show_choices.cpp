@@ -1,5 +1,6 @@
 #include "controls.hpp"
 
+#include "base/lasting.hpp"
 #include "kind/kind.hpp"
 #include "toolbox/input/input.hpp"
 #include "toolbox/nodes/add_child.hpp"
@@ -8,6 +9,8 @@
 #include <godot_cpp/classes/button.hpp>
 #include <godot_cpp/classes/h_box_container.hpp>
 #include <godot_cpp/classes/v_box_container.hpp>
+#include <godot_cpp/classes/viewport.hpp>
+#include <godot_cpp/variant/callable_method_pointer.hpp>
 
 using namespace godot;
 
@@ -112,12 +115,48 @@ static void clear_box(ChoiceWork &work, Node *box) {
 	}
 }
 
+// Whoever had the keyboard when a question took it. Questions may end in any order, so they share the list.
+static Lasting<std::vector<HeldNode>> had_keyboard;
+
+static Control *as_shown(Node *node) {
+	Control *control = as_class<Control>(node);
+	return control && control->is_visible_in_tree() && !control->is_queued_for_deletion() ? control : nullptr;
+}
+
+static void take_keyboard(Button *button, const LateArguments &) {
+	if (!button->is_inside_tree() || button->is_queued_for_deletion()) {
+		return;
+	}
+	if (const Control *owner = as_shown(button->get_viewport()->gui_get_focus_owner())) {
+		had_keyboard.get().emplace_back(owner);
+	}
+	button->grab_focus();
+}
+
+// Unless somebody else has it by now.
+static void give_keyboard_back() {
+	std::vector<HeldNode> &owners = had_keyboard.get();
+	while (!owners.empty()) {
+		Control *last = as_shown(owners.back().get());
+		if (last && as_shown(last->get_viewport()->gui_get_focus_owner())) {
+			return;
+		}
+		owners.pop_back();
+		if (last) {
+			return last->grab_focus();
+		}
+	}
+}
+
 static void remove_buttons(const Array &buttons) {
 	for (int64_t i = 0; i < buttons.size(); i++) {
 		if (Node *button = as_node(buttons[i])) {
 			Node *parent = button->get_parent();
 			(parent && parent->has_meta(row_mark()) ? parent : button)->queue_free();
 		}
+	}
+	if (!buttons.is_empty()) {
+		callable_mp_static(&give_keyboard_back).call_deferred();
 	}
 }
 
@@ -175,12 +214,6 @@ static Control *new_answer(ChoiceWork &work, const String &words, Array &buttons
 	return row;
 }
 
-static void focus_if_shown(Button *button, const LateArguments &) {
-	if (button->is_inside_tree() && !button->is_queued_for_deletion()) {
-		button->grab_focus();
-	}
-}
-
 // An answer wraps where the box has a width. In one that is only as wide as what it holds it would shrink to a letter.
 //
 // Containers pass a width on one by one, each in a deferred call, so this lets as many go first as may lie around the
@@ -204,6 +237,7 @@ static void unwrap_if_squeezed(Node *box, const Array &buttons, int containers) 
 // The box has gone, or another question has cleared it.
 static void end_unanswered(ChoiceWork &work) {
 	stop_listening(work);
+	remove_buttons(work.own().buttons);
 	work.finish();
 }
 
@@ -241,7 +275,7 @@ static void offer(ChoiceWork &work) {
 	}
 	if (Button *first = buttons.is_empty() ? nullptr : Object::cast_to<Button>(object_in(buttons[0]))) {
 		// By then those that had to wait for the box have joined it too.
-		late_call(first, "Show Choices", focus_if_shown).call_deferred();
+		late_call(first, "Show Choices", take_keyboard).call_deferred();
 		if (wraps && ObjectDB::get_instance(box_id)) {
 			constexpr int most_containers = 32;
 			unwrap_if_squeezed(box, buttons, most_containers);

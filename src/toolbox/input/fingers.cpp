@@ -7,9 +7,11 @@
 #include "base/name.hpp"
 #include "machine/game_clock.hpp"
 
+#include <godot_cpp/classes/engine.hpp>
 #include <godot_cpp/classes/window.hpp>
 
-#include <iterator>
+#include <algorithm>
+#include <vector>
 
 using namespace godot;
 
@@ -45,34 +47,47 @@ namespace {
 
 struct Touch {
 	Vector2 start;
-	double since = -1;
+	double since;
+	Moment came;
+	Moment last_down;
 	Variant claimed_by = {};
 	bool has_led_on = false;
 	bool is_used_up = false;
 };
 
-struct Touches {
-	// Of more than these, which have come after it, nobody asks for one.
-	Touch newest[32];
-	uint32_t count = 0;
-};
-
 } // namespace
 
+static Lasting<std::vector<Touch>> touches;
+
 static Touch &touch_of(const Dictionary &finger) {
-	static Lasting<Touches> touches;
 	const Vector2 start = finger[TW_NAME("start")];
 	const double since = finger[TW_NAME("since")];
-	auto &[newest, count] = touches.get();
-	for (Touch &touch : newest) {
+	for (Touch &touch : touches.get()) {
 		if (touch.since == since && touch.start == start) {
 			return touch;
 		}
 	}
-	Touch &touch = newest[count++ % std::size(newest)];
-	touch = { start, since };
-	return touch;
+	const Moment now = Moment::now();
+	touches.get().push_back({ start, since, now, now });
+	return touches.get().back();
 }
+
+// Whoever asks may have stood still when it came. Once a frame and a physics step have heard of its end nobody asks.
+static const EachFrame note_touches([] {
+	SceneTree *tree = Object::cast_to<SceneTree>(Engine::get_singleton()->get_main_loop());
+	if (!are_tracked || !tree) {
+		return;
+	}
+	const Moment now = Moment::now();
+	std::vector<Touch> &known = touches.get();
+	const auto is_over = [&](const Touch &touch) {
+		return touch.last_down.frame + 1 < now.frame && touch.last_down.step + 1 < now.step;
+	};
+	known.erase(std::remove_if(known.begin(), known.end(), is_over), known.end());
+	for (const Variant &finger : fingers_down(tree).values()) {
+		touch_of(finger).last_down = now;
+	}
+});
 
 bool godot::is_claimed(const Dictionary &finger, const Variant &except_by) {
 	const Variant by = finger.get(TW_NAME("claimed_by"), touch_of(finger).claimed_by);
@@ -88,8 +103,9 @@ bool godot::has_led_on(const Dictionary &finger) {
 	return touch_of(finger).has_led_on;
 }
 
-bool godot::is_used_up(const Dictionary &finger) {
-	return touch_of(finger).is_used_up;
+bool godot::heard_finger(const TWMachineBase *machine, const Dictionary &finger) {
+	const Touch &touch = touch_of(finger);
+	return !touch.is_used_up && !stood_still_at(machine, touch.came);
 }
 
 static void mark_each(const Array &fingers, bool Touch::*mark) {

@@ -7,6 +7,8 @@
 
 namespace godot {
 
+class TWMachineBase;
+
 // The add-on tracks the fingers on the screen. Each has a record, the same Dictionary for as long as it is down:
 //     start, where   on the screen, in pixels
 //     since          when it came down, in seconds of the engine's clock
@@ -36,8 +38,9 @@ bool is_claimed(const Dictionary &finger, const Variant &except_by = Variant());
 void claim_finger(Dictionary finger, const Variant &claimant);
 // It was down when a press or a gesture was answered.
 bool has_led_on(const Dictionary &finger);
-// It was meant for something that has closed since.
-bool is_used_up(const Dictionary &finger);
+// Whether it was for the machine, as a press is: not when that stood still as it came, nor when it was meant for
+// something that has closed since.
+bool heard_finger(const TWMachineBase *machine, const Dictionary &finger);
 // Of all that are down now, and for the second also of those that were just lifted.
 void note_fingers_led_on(SceneTree *tree);
 void use_up_fingers(SceneTree *tree);

@@ -16,7 +16,9 @@
 #include <godot_cpp/classes/input_map.hpp>
 #include <godot_cpp/classes/scene_tree.hpp>
 #include <godot_cpp/core/math.hpp>
-#include <godot_cpp/variant/callable_method_pointer.hpp>
+
+#include <mutex>
+#include <vector>
 
 using namespace godot;
 
@@ -137,49 +139,77 @@ static bool is_pressed_now(const StringName &input) {
 							: Input::get_singleton()->is_action_just_pressed(action) && !was_held_when_made(action);
 }
 
-static bool is_let_go_now(const StringName &input) {
+bool godot::input_just_released(const StringName &input) {
 	const StringName &action = engine_action(input);
 	return is_empty(action) ? as_truth(addon::input.call(TW_NAME("just_released"), running_tree(), input))
 							: Input::get_singleton()->is_action_just_released(action);
 }
 
-// When each input was last pressed, for those that somebody has asked for. He may ask again long after the press, so
-// every frame looks, also in a pause.
-static Lasting<NameMap<Moment>> presses;
+namespace {
 
-static void note_press(const StringName &input, Moment &r_last) {
-	if (!r_last.is_now() && is_pressed_now(input)) {
-		r_last = Moment::now();
+struct Press {
+	Moment came;
+	bool has_led_on = false;
+};
+
+} // namespace
+
+// The last one of each input. Whoever asks may have stood still when it came, so every frame looks.
+static Lasting<NameMap<Press>> presses;
+
+// Of an input that is down as this begins nobody knows more than that it was pressed by now.
+static void note_press(const StringName &input, Press &r_last) {
+	const Moment &came = r_last.came;
+	if (!is_empty(input) && !came.is_now() && (is_pressed_now(input) || (came.frame < 0 && input_held(input)))) {
+		r_last = { Moment::now() };
 	}
 }
 
-static void note_presses() {
-	for (KeyValue<StringName, Moment> &press : presses.get()) {
-		note_press(press.key, press.value);
-	}
-}
-
-// No moment yet when it hasn't been pressed since the first time that somebody asked.
-static Moment &noted_press(const StringName &input) {
-	if (!presses.get().has(input)) {
-		SceneTree *tree = running_tree();
-		const Callable look = callable_mp_static(&note_presses);
-		if (tree && !tree->is_connected(TW_NAME("process_frame"), look)) {
-			tree->connect(TW_NAME("process_frame"), look);
-		}
-	}
-	Moment &last = presses.get()[input];
+static Press &last_press_of(const StringName &input) {
+	Press &last = presses.get()[input];
 	note_press(input, last);
 	return last;
 }
 
 Moment godot::last_press(const StringName &input) {
-	Moment &last = noted_press(input);
-	if (last.frame < 0) {
-		last = Moment::now();
-	}
-	return last;
+	return last_press_of(input).came;
 }
+
+void godot::note_hold(SceneTree *tree, const StringName &input) {
+	last_press_of(input).has_led_on = true;
+	note_fingers_led_on(tree);
+}
+
+void godot::forget_hold(const StringName &input) {
+	last_press_of(input).has_led_on = false;
+}
+
+bool godot::has_hold_led_here(const StringName &input) {
+	return last_press_of(input).has_led_on;
+}
+
+// Those that designs name, which are loaded on any thread. The next frame takes them up.
+static std::mutex naming;
+static Lasting<std::vector<StringName>> named;
+
+void godot::note_presses_of(const StringName &input) {
+	if (!Engine::get_singleton()->is_editor_hint()) {
+		const std::lock_guard<std::mutex> lock(naming);
+		named.get().push_back(input);
+	}
+}
+
+static const EachFrame note_presses([] {
+	std::unique_lock<std::mutex> lock(naming);
+	const std::vector<StringName> newly_named = std::exchange(named.get(), {});
+	lock.unlock();
+	for (const StringName &input : newly_named) {
+		last_press(input);
+	}
+	for (KeyValue<StringName, Press> &press : presses.get()) {
+		note_press(press.key, press.value);
+	}
+});
 
 // When something closed that had the player's attention.
 static Moment used_up;
@@ -189,14 +219,13 @@ void godot::use_up_presses(SceneTree *tree) {
 	use_up_fingers(tree);
 }
 
-// Whether the machine could hear the press that has lasted until now.
-static bool was_pressed_for(const TWMachineBase *machine, const StringName &input) {
+bool godot::heard_last_press(const TWMachineBase *machine, const StringName &input) {
 	const Moment press = last_press(input);
-	return press.frame != used_up.frame && !last_standstill(machine).covers(press);
+	return press.frame != used_up.frame && !stood_still_at(machine, press);
 }
 
 bool godot::input_just_pressed(const TWMachineBase *machine, const StringName &input) {
-	return is_pressed_now(input) && !used_up.is_now() && !last_standstill(machine).until.is_now();
+	return is_pressed_now(input) && heard_last_press(machine, input);
 }
 
 // Those that have led to an event, each with the newest run of that moment.
@@ -275,24 +304,19 @@ bool godot::use_release_once(TWMachineBase *machine, const StringName &input) {
 }
 
 void Release::expect(const TWMachineBase *machine, const StringName &input) {
-	const bool is_down = input_held(input) ||
-			(input_just_pressed(machine, input) && !machine->press_already_used(release_of(input)));
-	down = is_down && was_pressed_for(machine, input) ? identity_of(input) : 0;
+	const bool is_down =
+			input_held(input) || (is_pressed_now(input) && !machine->press_already_used(release_of(input)));
+	down = is_down && heard_last_press(machine, input) ? identity_of(input) : 0;
 }
 
 bool Release::has_come(const TWMachineBase *machine, const StringName &input) {
-	const bool is_held = input_held(input);
-	const bool is_let_go = is_let_go_now(input);
 	const bool was_down = down != 0 && down == identity_of(input);
-	if (!is_held && !is_let_go && !was_down) {
-		return false;
-	}
-	const bool is_meant = was_pressed_for(machine, input);
-	const bool is_down = is_held && is_meant;
+	const bool is_down = input_held(input) && heard_last_press(machine, input);
 	if (is_down != was_down) {
 		down = is_down ? identity_of(input) : 0;
 	}
-	return (was_down && !is_down) || (is_let_go && is_meant && !used_up.is_now());
+	return (was_down && !is_down) ||
+			(input_just_released(input) && !used_up.is_now() && heard_last_press(machine, input));
 }
 
 bool godot::stick_pushes(const StringName &input) {
@@ -304,8 +328,8 @@ void godot::remember_presses_of(const StringName &input) {
 }
 
 bool godot::pressed_lately(const TWMachineBase *machine, const StringName &input, double seconds) {
-	const int64_t listens_since = MAX(used_up.frame, last_standstill(machine).until.frame);
-	return (noted_press(input).frame > listens_since || listens_since < 0) &&
+	const Moment press = last_press(input);
+	return press.frame > used_up.frame && !stood_still_at(machine, press) &&
 			as_truth(addon::input.call(TW_NAME("pressed_lately"), input, seconds));
 }
 

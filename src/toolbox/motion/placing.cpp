@@ -38,12 +38,16 @@ auto &journey_of(const Body &platform) {
 
 template <typename Body>
 void catch_up_with_physics(Body &body) {
-	if (!body.is_inside_tree() || body.is_freeze_enabled()) {
+	if (!body.is_inside_tree()) {
 		return;
 	}
 	// What others have just written comes first.
 	body.force_update_transform();
+	// In 2D the physics hears of the next write only if this one has been read.
 	const auto seen = body.get_global_transform();
+	if (body.is_freeze_enabled()) {
+		return;
+	}
 	const auto *state = direct_state_of(body);
 	// Or one that comes to rest would be woken again and again.
 	if (state && !state->get_transform().is_equal_approx(seen)) {
@@ -104,8 +108,9 @@ bool godot::step_by(Node *node, const Vector3 &way) {
 	return with_2d_or_3d<Node2D, Node3D>(node, [&](auto &own) { own.global_translate(in_world_of(own, way)); });
 }
 
-bool godot::pushes_others(const Object *node) {
-	return as_class<AnimatableBody2D>(node) || as_class<AnimatableBody3D>(node);
+bool godot::moves_in_physics(const Object *node) {
+	return as_class<AnimatableBody2D>(node) || as_class<AnimatableBody3D>(node) ||
+			(physics_runs_apart() && is_rigid_body(node));
 }
 
 Variant godot::worked_out(const Variant &left, Variant::Operator how, const Variant &right) {

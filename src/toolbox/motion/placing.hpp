@@ -28,9 +28,10 @@ private:
 // stays where it is. In 2D the way has no z.
 bool step_by(Node *node, const Vector3 &way);
 
-// An AnimatableBody pushes others as hard as it moves from one physics frame to the next, and so is moved in those
-// only.
-bool pushes_others(const Object *node);
+// An AnimatableBody pushes others as hard as it moves from one physics frame to the next, and so is moved and turned in
+// those only. So is a rigid body with physics on a thread of its own: a write at any other time takes it back to where
+// it was before the step that is being made.
+bool moves_in_physics(const Object *node);
 
 // Of two numbers, two vectors of a kind, or a vector and a number.
 Variant worked_out(const Variant &left, Variant::Operator how, const Variant &right);

@@ -2,12 +2,11 @@
 
 #include "game_timer.hpp"
 #include "marks.hpp"
-#include "properties.hpp"
+#include "own_hand.hpp"
 
 #include "toolbox/motion/placing.hpp"
 
 #include "base/beside.hpp"
-#include "base/cache.hpp"
 #include "base/late_call.hpp"
 #include "base/nodes.hpp"
 #include "machine/machine_base.hpp"
@@ -18,140 +17,6 @@
 #include <algorithm>
 
 using namespace godot;
-
-// Qualities.
-
-const ClaimedQuality *ClaimedQuality::named(const StringName &p_name) {
-	const ClaimedQuality *named = nullptr;
-	each([&](const ClaimedQuality &quality) { named = is_same(quality.name.get(), p_name) ? &quality : named; });
-	return named;
-}
-
-static Variant read(const Object *object, const StringName &property) {
-	const ClaimedQuality *quality = ClaimedQuality::named(property);
-	return quality ? quality->read(object) : object->get(property);
-}
-
-static void write(Object *object, const StringName &property, const Variant &value) {
-	if (const ClaimedQuality *quality = ClaimedQuality::named(property)) {
-		quality->write(object, value);
-	} else {
-		object->set(property, value);
-	}
-}
-
-// Values. A path names a property and what lies inside it, if anything: ":modulate:a". Of a whole number that is a bit,
-// counted from 1 as layers are, and of a colour also all but its opacity.
-
-static int64_t bit_named(const StringName &name) {
-	return int64_t(1) << CLAMP(String(name).to_int() - 1, int64_t(0), int64_t(62));
-}
-
-static bool is_all_but_opacity(const Variant &whole, const StringName &name) {
-	return whole.get_type() == Variant::COLOR && is_same(name, TW_NAME("rgb"));
-}
-
-static Variant part_of(Variant value, const NodePath &path) {
-	const int64_t depth = path.get_subname_count();
-	for (int64_t at = 1; at < depth; at++) {
-		const StringName name = path.get_subname(at);
-		bool is_there = false;
-		if (value.get_type() == Variant::INT) {
-			value = (int64_t(value) & bit_named(name)) != 0;
-		} else if (!is_all_but_opacity(value, name)) {
-			value = value.get_named(name, is_there);
-		}
-	}
-	return value;
-}
-
-static Variant with_part(Variant whole, const NodePath &path, const Variant &value, int64_t at = 1) {
-	if (at >= path.get_subname_count()) {
-		return value;
-	}
-	const StringName name = path.get_subname(at);
-	if (whole.get_type() == Variant::INT) {
-		const int64_t bit = bit_named(name);
-		return as_truth(value) ? int64_t(whole) | bit : int64_t(whole) & ~bit;
-	}
-	if (is_all_but_opacity(whole, name)) {
-		return Color(Color(value), Color(whole).a);
-	}
-	bool is_there = false;
-	whole.set_named(name, with_part(whole.get_named(name, is_there), path, value, at + 1), is_there);
-	return whole;
-}
-
-// In a colour or a vector.
-static int32_t numbers_in(const Variant &value) {
-	const Variant::Type type = value.get_type();
-	return type == Variant::VECTOR2 ? 2 : type == Variant::VECTOR3 ? 3 : type == Variant::COLOR ? 4 : 0;
-}
-
-static Variant number_in(const Variant &value, int32_t at) {
-	bool is_valid = false;
-	bool is_outside = false;
-	return value.get_indexed(at, is_valid, is_outside);
-}
-
-// The engine keeps most fractions with half as many digits, and makes a direction 1 long.
-static bool is_about(const Variant &one, const Variant &other) {
-	if (one.get_type() == Variant::FLOAT && other.get_type() == Variant::FLOAT) {
-		return Math::is_equal_approx(float(one), float(other));
-	}
-	if (one == other) {
-		return true;
-	}
-	const int32_t numbers = one.get_type() == other.get_type() ? numbers_in(one) : 0;
-	int32_t same = 0;
-	while (same < numbers && is_about(number_in(one, same), number_in(other, same))) {
-		same++;
-	}
-	return numbers > 0 && same == numbers;
-}
-
-// What is moved along when somebody takes something from one value to another.
-static Variant moved_along(const Variant &value, const Variant &from, const Variant &to) {
-	return value == from ? to : worked_out(value, Variant::OP_ADD, worked_out(to, Variant::OP_SUBTRACT, from));
-}
-
-namespace {
-
-// How a name leads to a property or inside it.
-struct Way : PropertyName {
-	// The engine finds it by itself: it leads to no quality, and to no part that only claims know.
-	bool is_plain;
-
-	explicit Way(const StringName &p_property) :
-			PropertyName(*property_named(p_property)), is_plain(!ClaimedQuality::named(whole)) {
-		for (int64_t at = 1; at < path.get_subname_count(); at++) {
-			const StringName part = path.get_subname(at);
-			is_plain &= !is_same(part, TW_NAME("rgb")) && String(part).to_int() == 0;
-		}
-	}
-
-	Variant read_on(const Object *p_object) const {
-		return is_plain ? value_of(p_object) : part_of(read(p_object, whole), path);
-	}
-	void write_on(Object *p_object, const Variant &p_value) const {
-		if (!is_plain) {
-			write(p_object, whole, is_whole ? p_value : with_part(read(p_object, whole), path, p_value));
-		} else if (is_whole) {
-			p_object->set(whole, p_value);
-		} else {
-			p_object->set_indexed(path, p_value);
-		}
-	}
-};
-
-std::shared_ptr<const Way> way_to(const StringName &property) {
-	static Cache<StringName, std::shared_ptr<const Way>> known;
-	return known.get(property, [](const StringName &asked) { return std::make_shared<const Way>(asked); });
-}
-
-} // namespace
-
-// Records.
 
 namespace {
 
@@ -175,14 +40,16 @@ struct Claimed {
 	std::vector<Claimant> claimants;
 	// By now or before. A nudge has to leave no trace, and even the slowest mover has to get on.
 	bool is_nudged = false;
+	bool has_place = false;
 	int32_t nudges_off = 0;
+	OwnHand own_hand;
 
 	Claimed(Object *p_object, const StringName &p_property) :
-			object(p_object), property(p_property), underneath(read(p_object, p_property)), shown(underneath) {}
+			object(p_object), property(p_property), underneath(read_whole(p_object, p_property)), shown(underneath) {}
 
 	void add(const Claimant &p_claimant);
 	bool is_shown(const Variant &p_value) const { return is_nudged ? p_value == shown : is_about(p_value, shown); }
-	void note_own_hand(const Object *p_object);
+	void note_own_hand();
 	Variant to_show() const;
 	// A steady claim takes the change over, and shows it at once.
 	template <typename F>
@@ -198,8 +65,7 @@ struct Claimed {
 	}
 
 private:
-	bool has(Claim::How p_how) const;
-	Variant changed_by_hand(Variant p_value, const Variant &p_now) const;
+	Variant changed_by_hand(const Variant &p_value, const Variant &p_now) const;
 	Variant shown_by(const Claimant &p_claimant, const Variant &p_below) const;
 };
 
@@ -230,40 +96,15 @@ void Claimed::add(const Claimant &p_claimant) {
 	const auto end = claimants.end();
 	claimants.insert(p_claimant.how == Claim::FIRM ? end : std::find_if(claimants.begin(), end, is_above), p_claimant);
 	is_nudged |= is_nudge(p_claimant.how);
+	has_place |= p_claimant.how == Claim::SWAY;
 }
 
-bool Claimed::has(Claim::How p_how) const {
-	return std::any_of(claimants.begin(), claimants.end(), [=](const Claimant &one) { return one.how == p_how; });
-}
-
-// Of a colour or a vector that somebody has written he may have changed a part only, as a fade does.
-Variant Claimed::changed_by_hand(Variant p_value, const Variant &p_now) const {
-	if (is_nudged && !has(Claim::SWAY)) {
-		return moved_along(p_value, shown, p_now);
-	}
+Variant Claimed::changed_by_hand(const Variant &p_value, const Variant &p_now) const {
 	if (p_now.get_type() == Variant::INT && claimants[0].path.get_subname_count() > 1) {
 		const int64_t bits = int64_t(p_now) ^ int64_t(shown);
 		return (int64_t(p_value) & ~bits) | (int64_t(p_now) & bits);
 	}
-	const int32_t numbers = p_value.get_type() == p_now.get_type() ? numbers_in(p_now) : 0;
-	for (int32_t i = 0; i < numbers; i++) {
-		const Variant number = number_in(p_now, i);
-		bool is_valid = false;
-		bool is_outside = false;
-		const Variant before = number_in(shown, i);
-		if (is_nudged ? number != before : !is_about(number, before)) {
-			p_value.set_indexed(i, number, is_valid, is_outside);
-		}
-	}
-	return numbers > 0 ? p_value : p_now;
-}
-
-void Claimed::note_own_hand(const Object *p_object) {
-	const Variant now = read(p_object, property);
-	if (!is_shown(now)) {
-		change([&](const Variant &value) { return changed_by_hand(value, now); });
-		shown = now;
-	}
+	return with_change(p_value, shown, p_now);
 }
 
 Variant Claimed::shown_by(const Claimant &p_claimant, const Variant &p_below) const {
@@ -322,6 +163,21 @@ static void tell_copies(Object *object) {
 	object->set_meta(note_for_copies(), note.is_empty() ? Variant() : Variant(note));
 }
 
+void Claimed::note_own_hand() {
+	const Variant now = read_whole(object, property);
+	if (is_shown(now)) {
+		return;
+	}
+	if (is_nudged) {
+		const Variant meant = own_hand.underneath(underneath, shown, now, has_place);
+		change([&](const Variant &) { return meant; });
+	} else {
+		change([&](const Variant &value) { return changed_by_hand(value, now); });
+	}
+	shown = now;
+	tell_copies(object);
+}
+
 // The last thing to do with a record: whoever hears of the change may change the records, too.
 static void write_what_shows(Claimed &one, Object *object) {
 	const Variant value = one.to_show();
@@ -331,12 +187,15 @@ static void write_what_shows(Claimed &one, Object *object) {
 	const uint64_t id = object->get_instance_id();
 	const StringName property = one.property;
 	const bool is_nudged = one.is_nudged;
+	if (is_nudged) {
+		one.own_hand.may_give_back(one.shown);
+	}
 	one.shown = value;
-	write(object, property, value);
+	write_whole(object, property, value);
 	Object *still = is_nudged && UtilityFunctions::is_instance_id_valid(id) ? object : nullptr;
 	if (Claimed *same = still ? find_claimed(still, property) : nullptr) {
 		// It may have kept fewer digits.
-		same->shown = read(still, property);
+		same->shown = read_whole(still, property);
 		tell_copies(still);
 	}
 }
@@ -345,11 +204,11 @@ static void write_what_shows(Claimed &one, Object *object) {
 
 Claim::Claim(Object *p_object, const StringName &p_property, const Variant &p_value, How p_how) {
 	ERR_FAIL_NULL(p_object);
-	const auto way = way_to(p_property);
+	const auto way = claimed_name(p_property);
 	const Placing placing(is_nudge(p_how) ? p_object : nullptr);
 	Claimed *one = find_claimed(p_object, way->whole);
 	if (one) {
-		one->note_own_hand(p_object);
+		one->note_own_hand();
 	} else {
 		Claimed made(p_object, way->whole);
 		one = &claimed.of(p_object).emplace_back(std::move(made));
@@ -381,7 +240,7 @@ static void with_claimant(uint64_t id, int64_t serial, F then) {
 
 void Claim::show(const Variant &p_value) const {
 	with_claimant(id, serial, [&](Object *object, Claimed &one, Claimant &claimant) {
-		one.note_own_hand(object);
+		one.note_own_hand();
 		claimant.value = p_value;
 		write_what_shows(one, object);
 	});
@@ -395,7 +254,7 @@ Variant Claim::value() const {
 
 void Claim::end() {
 	with_claimant(id, std::exchange(serial, 0), [](Object *object, Claimed &one, Claimant &claimant) {
-		one.note_own_hand(object);
+		one.note_own_hand();
 		one.claimants.erase(one.claimants.begin() + (&claimant - one.claimants.data()));
 		if (!one.claimants.empty()) {
 			return write_what_shows(one, object);
@@ -444,9 +303,9 @@ void ChangesFor::make(Object *p_object, const StringName &p_property, const Vari
 // For good.
 
 Variant godot::value_underneath(const Object *p_object, const StringName &p_property) {
-	const auto way = way_to(p_property);
+	const auto way = claimed_name(p_property);
 	if (Claimed *one = find_claimed(p_object, way->whole)) {
-		one->note_own_hand(p_object);
+		one->note_own_hand();
 		return part_of(one->underneath, way->path);
 	}
 	return way->read_on(p_object);
@@ -455,12 +314,12 @@ Variant godot::value_underneath(const Object *p_object, const StringName &p_prop
 // What nobody claims is just written.
 template <typename F>
 static void change_claimed(Object *object, const StringName &property, const Variant &value, F change) {
-	const auto way = way_to(property);
+	const auto way = claimed_name(property);
 	Claimed *one = find_claimed(object, way->whole);
 	if (!one) {
 		return way->write_on(object, value);
 	}
-	one->note_own_hand(object);
+	one->note_own_hand();
 	change(*one, [&](const Variant &whole) { return with_part(whole, way->path, value); });
 	tell_copies(object);
 	write_what_shows(*one, object);
@@ -494,7 +353,7 @@ static void switch_nudges(uint64_t id, int32_t off) {
 		Object *object = ObjectDB::get_instance(id);
 		if (Claimed *one = object ? find_claimed(object, property) : nullptr) {
 			const Placing placing(object);
-			one->note_own_hand(object);
+			one->note_own_hand();
 			one->nudges_off = MAX(one->nudges_off + off, 0);
 			write_what_shows(*one, object);
 		}
@@ -527,7 +386,8 @@ void godot::settle_copy(Node *p_copy) {
 		const Variant &shown = note[i + 2];
 		const bool is_nudged = shown.get_type() != Variant::NIL;
 		const Placing placing(is_nudged ? p_copy : nullptr);
-		write(p_copy, property, is_nudged ? moved_along(underneath, shown, read(p_copy, property)) : underneath);
+		write_whole(p_copy, property,
+				is_nudged ? moved_along(underneath, shown, read_whole(p_copy, property)) : underneath);
 	}
 }
 

@@ -1,7 +1,6 @@
 #pragma once
 
-#include "base/enrolled.hpp"
-#include "base/name.hpp"
+#include "claimed_name.hpp"
 
 #include <godot_cpp/classes/node.hpp>
 
@@ -36,8 +35,8 @@ public:
 		OPPOSITE,
 		// Is added to what lies below it: a kick, a step, a recoil. Whatever else moves the thing moves it from there.
 		NUDGE,
-		// The same on a thing that has its place, as a gun has in the hand. What a script or an animation writes is its
-		// new place, axis by axis, and this is added to that.
+		// The same on a thing that has its place, as a gun has in the hand: what a script writes there once is a new
+		// place, not a step.
 		SWAY,
 		// Lies on all others, whichever comes later. A later change for good waits underneath.
 		FIRM,
@@ -105,29 +104,6 @@ public:
 private:
 	// 0 unless it has any.
 	uint64_t id = 0;
-};
-
-// Something that can be claimed though it is no property, or is one that takes more than to be written. The name of one
-// that is none has a space, as no script's property may be taken for it.
-//     static const ClaimedQuality weight("its weight", &weight_of, &set_weight);
-class ClaimedQuality : public Enrolled<ClaimedQuality> {
-public:
-	using Read = Variant (*)(const Object *p_object);
-	using Write = void (*)(Object *p_object, const Variant &p_value);
-
-	ClaimedQuality(const char *p_name, Read p_read, Write p_write) : read(p_read), write(p_write), name(p_name) {}
-
-	// It stands for its name.
-	operator const StringName &() const { return name.get(); }
-
-	const Read read;
-	const Write write;
-
-	// Null for a plain property.
-	static const ClaimedQuality *named(const StringName &p_name);
-
-private:
-	mutable CachedName name;
 };
 
 } // namespace godot

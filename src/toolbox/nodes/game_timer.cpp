@@ -34,7 +34,7 @@ void godot::stop_time_of(const Node *node, bool stops) {
 void godot::after_seconds_of(Node *node, TWMachineBase *machine, double seconds, const Callable &then) {
 	SceneTree *tree = machine->get_tree();
 	const Ref<Tween> time = tree->create_tween();
-	time->tween_interval(MAX(seconds - machine->late_by() - rounding_of_time, 0.0));
+	time->tween_interval(machine->time_left_of(seconds));
 	time->connect(TW_NAME("finished"), then);
 	const TWMachine *own = machine->as_machine_node();
 	if (own && own->get_physics_tick()) {

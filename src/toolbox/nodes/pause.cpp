@@ -3,7 +3,6 @@
 #include "base/late_call.hpp"
 #include "machine/game_clock.hpp"
 #include "machine/machine_base.hpp"
-#include "toolbox/input/fingers.hpp"
 #include "toolbox/input/pointer.hpp"
 
 #include <godot_cpp/classes/engine.hpp>
@@ -136,8 +135,6 @@ void Pause::resume(SceneTree *p_tree, bool p_with_mouse) {
 	p_tree->set_pause(is_for_absence);
 	put_nodes_back();
 	take_mouse_back(p_tree, p_with_mouse);
-	// Machines know by themselves which presses they have missed.
-	use_up_fingers(p_tree);
 }
 
 void Pause::begin_absence(SceneTree *p_tree) {

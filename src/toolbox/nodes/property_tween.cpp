@@ -162,6 +162,10 @@ void SteppedChange::begin(Object *object, const StringName &property) {
 	changes.of(object).push_back({ plain_name(property), 0, under_way });
 }
 
+bool godot::goes_in_physics(const Node *node, const Pace &pace) {
+	return !pace.is_a_look && (as_class<CollisionObject2D>(node) || as_class<CollisionObject3D>(node));
+}
+
 Ref<Tween> godot::tween_for(TWMachineBase *machine, Node *node, const Pace &pace) {
 	Node *bound = pace.wait_for_end ? machine : node;
 	if (!bound->is_inside_tree()) {
@@ -172,8 +176,7 @@ Ref<Tween> godot::tween_for(TWMachineBase *machine, Node *node, const Pace &pace
 	if (pace.while_paused || (bound != machine && runs_through_pause(machine))) {
 		tween->set_pause_mode(Tween::TWEEN_PAUSE_PROCESS);
 	}
-	// Bodies move in steps with what they touch.
-	if (!pace.is_a_look && (as_class<CollisionObject2D>(node) || as_class<CollisionObject3D>(node))) {
+	if (goes_in_physics(node, pace)) {
 		tween->set_process_mode(Tween::TWEEN_PROCESS_PHYSICS);
 		TWMachineBase::core_smooth_moved_in_physics(node);
 	}

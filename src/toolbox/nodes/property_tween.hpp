@@ -107,11 +107,14 @@ Ref<Tween> tween_for(TWMachineBase *machine, Node *node, const Pace &pace);
 bool ease_property(
 		const Ref<Tween> &tween, Object *object, const StringName &property, const Variant &goal, double seconds);
 
+// Whether it happens to a body: those move in steps with what they touch.
+bool goes_in_physics(const Node *node, const Pace &pace);
+
 // Null for a change that is over already.
 template <typename T>
-void finish_with_change(const Work<T> &work, const Ref<Tween> &tween, const Pace &pace) {
+void finish_with_change(const Work<T> &work, const Ref<Tween> &tween, const Pace &pace, bool in_physics = false) {
 	if (tween.is_valid() && pace.wait_for_end) {
-		work.machine->finish_with_change(work.index, tween, pace.seconds);
+		work.machine->finish_with_change(work.index, tween, pace.seconds, in_physics);
 	} else {
 		work.finish();
 	}
@@ -132,6 +135,7 @@ struct PropertyChange {
 // keep_change() and finish_with_change().
 template <typename T, typename Changes>
 bool change_together(const Work<T> &work, const Changes &changes, const Pace &pace, Node *node) {
+	const bool in_physics = goes_in_physics(node, pace);
 	EndedChange earlier;
 	Ref<Tween> last;
 	for (const PropertyChange &change : changes) {
@@ -155,7 +159,7 @@ bool change_together(const Work<T> &work, const Changes &changes, const Pace &pa
 		}
 		last = tween;
 	}
-	finish_with_change(work, last, pace);
+	finish_with_change(work, last, pace, in_physics);
 	return true;
 }
 

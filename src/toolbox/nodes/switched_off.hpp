@@ -5,8 +5,8 @@
 namespace godot {
 
 // A node that is switched off is hidden, doesn't run, and touches nothing, and so is all that is under it, for as long
-// as it is there. Any machine can switch it on again. A copy of it, also one that was saved with its scene, is off until
-// it is switched on itself. Whoever hears of a change may free the node.
+// as it is there. Any machine can switch it on again. A copy of it, also one that was saved with its scene, is off
+// until it is switched on itself. Whoever hears of a change may free the node.
 
 // By its own process mode, whatever it is kept running or held still by for a while.
 bool is_switched_off(const Node *node);

@@ -49,12 +49,16 @@ void godot::about_to_travel(Node *node) {
 	}
 }
 
-void godot::about_to_set(Node *node, const StringName &property, double seconds) {
+bool godot::concerns_physics(const StringName &property) {
 	constexpr const char *of_concern[] = { "position", "global_position", "rotation", "rotation_degrees",
 		"global_rotation", "global_rotation_degrees", "scale", "transform", "global_transform", "disabled", "shape",
 		"polygon", "process_mode", "collision_layer", "collision_enabled", "use_collision" };
 	const String name = property_named(property)->whole;
-	if (std::any_of(std::begin(of_concern), std::end(of_concern), [&](const char *other) { return name == other; })) {
+	return std::any_of(std::begin(of_concern), std::end(of_concern), [&](const char *other) { return name == other; });
+}
+
+void godot::about_to_set(Node *node, const StringName &property, double seconds) {
+	if (concerns_physics(property)) {
 		about_to_leave(node, seconds);
 	}
 }

@@ -13,7 +13,9 @@ class TileMapLayer;
 
 // The node goes from where it is, is turned or scaled, with all that is under it: at once, or within so many seconds.
 void about_to_leave(Node *node, double seconds = 0);
-// The same for any property, of which most are of no concern to the physics.
+// Of most properties the physics hears nothing.
+bool concerns_physics(const StringName &property);
+// The same for any property.
 void about_to_set(Node *node, const StringName &property, double seconds = 0);
 // It goes on and on. Of what does so only a solid platform is of concern.
 void about_to_travel(Node *node);

@@ -22,12 +22,12 @@ inline bool is_rigid_body(const Object *node) {
 	return Object::cast_to<RigidBody2D>(node) || Object::cast_to<RigidBody3D>(node);
 }
 
-// Null for a body that isn't in the world.
+// Null for a body that isn't in the world, and while the physics can't be asked.
 inline PhysicsDirectBodyState2D *direct_state_of(const RigidBody2D &body) {
-	return PhysicsServer2D::get_singleton()->body_get_direct_state(body.get_rid());
+	return can_ask_physics() ? PhysicsServer2D::get_singleton()->body_get_direct_state(body.get_rid()) : nullptr;
 }
 inline PhysicsDirectBodyState3D *direct_state_of(const RigidBody3D &body) {
-	return PhysicsServer3D::get_singleton()->body_get_direct_state(body.get_rid());
+	return can_ask_physics() ? PhysicsServer3D::get_singleton()->body_get_direct_state(body.get_rid()) : nullptr;
 }
 
 // As the physics has it. The node tells how it was before the last push, and of a body that is held still how fast it

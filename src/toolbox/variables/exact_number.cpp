@@ -15,6 +15,7 @@ namespace {
 struct ExactNumber {
 	double exact;
 	Variant written;
+	bool is_income;
 };
 
 // By the name of the variable, beside the machine, or beside the game for a global variable.
@@ -25,20 +26,34 @@ const Object *owner_of(TWMachineBase *p_machine, const StringName &p_variable) {
 										 : p_machine;
 }
 
+// Null when there is none, or when it has been written by others since.
+ExactNumber *number_behind(TWMachineBase *p_machine, const StringName &p_variable, const Variant &p_held) {
+	NameMap<ExactNumber> *known = numbers.is_empty() ? nullptr : numbers.find(owner_of(p_machine, p_variable));
+	ExactNumber *number = known ? known->getptr(p_variable) : nullptr;
+	const bool is_behind = number && p_held.get_type() == number->written.get_type() && p_held == number->written;
+	return is_behind ? number : nullptr;
+}
+
 } // namespace
 
 double godot::exact_number_in(TWMachineBase *machine, const StringName &variable) {
 	const Variant held = machine->get_value(variable);
-	const NameMap<ExactNumber> *known = numbers.is_empty() ? nullptr : numbers.find(owner_of(machine, variable));
-	const ExactNumber *number = known ? known->getptr(variable) : nullptr;
-	const bool is_behind = number && held.get_type() == number->written.get_type() && held == number->written;
-	return is_behind ? number->exact : as_number(held);
+	const ExactNumber *number = number_behind(machine, variable, held);
+	return number ? number->exact : as_number(held);
+}
+
+void godot::take_income_along(TWMachineBase *machine, const StringName &variable, int64_t sum) {
+	ExactNumber *number = number_behind(machine, variable, machine->get_value(variable));
+	if (number && number->is_income) {
+		number->exact += double(sum - int64_t(number->written));
+		number->written = sum;
+	}
 }
 
 void godot::keep_exact_number(
-		TWMachineBase *machine, const StringName &variable, double exact, const Variant &written) {
+		TWMachineBase *machine, const StringName &variable, double exact, const Variant &written, bool is_income) {
 	if (written.get_type() != Variant::FLOAT || double(written) != exact) {
-		numbers.of(owner_of(machine, variable))[variable] = { exact, written };
+		numbers.of(owner_of(machine, variable))[variable] = { exact, written, is_income };
 	} else if (NameMap<ExactNumber> *known = numbers.is_empty() ? nullptr : numbers.find(owner_of(machine, variable))) {
 		known->erase(variable);
 	}

@@ -10,14 +10,18 @@ namespace godot {
 // change it, at once or one after another, and it counts until somebody else writes the variable.
 
 double exact_number_in(TWMachineBase *machine, const StringName &variable);
-// Before `written` is stored in its place.
-void keep_exact_number(TWMachineBase *machine, const StringName &variable, double exact, const Variant &written);
-// Both, for a variable that shows whole numbers or any.
+// Before `written` is stored in its place. An income goes on when somebody adds to it; a timer or a meter goes on from
+// what it shows then.
+void keep_exact_number(TWMachineBase *machine, const StringName &variable, double exact, const Variant &written,
+		bool is_income = false);
+// Both, for what comes in by the second into a variable that holds whole numbers.
 template <typename T>
-bool store_exact_number(const Work<T> &work, const StringName &variable, double exact, bool as_whole) {
-	const Variant shown = as_whole ? Variant(to_whole(exact)) : Variant(exact);
-	keep_exact_number(work.machine, variable, exact, shown);
-	return work.store(variable, shown);
+void store_income(const Work<T> &work, const StringName &variable, double exact) {
+	const int64_t shown = to_whole(exact);
+	keep_exact_number(work.machine, variable, exact, shown, true);
+	work.store(variable, shown);
 }
+// Before somebody's sum is stored: what has come in of the next whole number isn't lost.
+void take_income_along(TWMachineBase *machine, const StringName &variable, int64_t sum);
 
 } // namespace godot

@@ -2,8 +2,8 @@
 #include "support/kind_tables.hpp"
 
 #include <godot_cpp/classes/curve.hpp>
+#include <godot_cpp/classes/resource_loader.hpp>
 #include <godot_cpp/variant/utility_functions.hpp>
-#include <script/cpp_script.hpp>
 
 using namespace godot;
 using test::Properties;
@@ -51,7 +51,7 @@ Variant helper(const char *p_name, const Array &p_arguments) {
 
 Ref<Resource> scripted(const char *p_script, const Properties &p_properties) {
 	const Ref<Resource> made = test::resource("Resource");
-	made->set_script(Scripts::load(vformat("res://addons/tarnwick/runtime/%s.gd", p_script)));
+	made->set_script(ResourceLoader::get_singleton()->load(vformat("res://addons/tarnwick/runtime/%s.gd", p_script)));
 	test::with(made.ptr(), p_properties);
 	return made;
 }
@@ -352,7 +352,7 @@ TEST("Formulas read variables by their names, and their answers are fitted to th
 		{ "exp + floor(round) * str - Color", {}, "14.0" },
 		{ "floor + 1e1 + 0x1F + [2, floor][1] * .5", {}, "45.5" },
 		{ R"('\'' + name + "\"}" + {name})", {}, R"("'Ann\"}Ann")" },
-		{ "list.find(name.left(1), -1) + (list)[0].length() + (-here).length_squared()", {}, "5.0" },
+		{ "list.find(name.left(1), 1) + (list)[0].length() + (-here).length_squared()", {}, "5.0" },
 		{ "speed - 0.5", 0, "3" },
 		{ "-2.5", 0, "-3" },
 		{ "1e30", 0, "9223372036854775807" },
@@ -384,7 +384,7 @@ TEST("What a formula takes out of a list is written, and nothing empties only wh
 	Node *machine = test::doing("TWExpressionAction",
 			{ { "formula", "[rows[0].append(bag.pop_front()), found.get(place)][1]" }, { "store_in", "it" },
 					{ "run_mode", 1 } },
-			{ { "bag", bag }, { "rows", Array::make(Array()) }, { "found", Dictionary({ { 1, "key" } }) },
+			{ { "bag", bag }, { "rows", Array::make(Array()) }, { "found", test::dictionary({ { 1, "key" } }) },
 					{ "place", 1 }, { "it", Variant() } });
 	const Array taken = test::value_in(machine, "bag");
 	const Array row = Array(test::value_in(machine, "rows"))[0];
@@ -643,7 +643,7 @@ TEST("Data actions say what is wrong") {
 					"String on Machine: Find has nothing to look for, so it gives -1" },
 			{ "TWStringToNumberAction", { { "text", "plenty" } },
 					"String To Number on Machine: \"plenty\" holds no number" },
-			{ "TWGetDataAction", { { "store_in", "it" } }, "Get Data on Machine has no Data picked" },
+			{ "TWGetDataAction", { { "store_in", "it" } }, "Get Data on Machine finds no Data record" },
 			{ "TWSetDataAction", { { "from", 0 }, { "data", club }, { "field", "Rarity" }, { "operation", 1 } },
 					"Set Data on Machine adds to Rarity, which holds Common" },
 			{ "TWSetDataAction", { { "from", 0 }, { "data", club }, { "field", "Rarity" } },

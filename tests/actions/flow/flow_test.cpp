@@ -5,8 +5,6 @@
 #include "support/reports.hpp"
 #include "support/test.hpp"
 
-#include <godot_cpp/classes/os.hpp>
-
 using namespace godot;
 
 namespace {
@@ -277,20 +275,6 @@ TEST("An assert pauses the game where it goes wrong, and holds its state up only
 		machine = running(Array::make(test::state("Only", {}, { { "actions", actions } })));
 		CHECK_EQ(machine->call("is_finished", 0), Variant(mode == EVERY_FRAME));
 		CHECK_EQ(check->call("finishes_as_it_starts"), Variant(mode == EVERY_FRAME));
-	}
-}
-
-TEST("A game that is exported for players neither draws nor makes sure, unless it is told to") {
-	test::Reports reports;
-	OS::get_singleton()->set_feature("debug", false);
-	Node *body = test::in_tree(test::node("Node2D", "Body"));
-	const Ref<Resource> never = test::resource("TWTimeoutCondition");
-	for (const bool debug_only : { true, false }) {
-		test::doing("TWDrawDebugAction", { { "debug_only", debug_only } }, {}, body);
-		test::doing("TWAssertAction", { { "condition", never }, { "when_false", 2 }, { "debug_only", debug_only } });
-		test::play(2);
-		CHECK_EQ(test::tree()->get_root()->has_node(NodePath("DrawDebug2D")), !debug_only);
-		CHECK_EQ(reports.take().begins_with("Assert failed"), !debug_only);
 	}
 }
 

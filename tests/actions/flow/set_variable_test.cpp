@@ -2,10 +2,10 @@
 
 #include "support/designs.hpp"
 #include "support/reports.hpp"
+#include "support/scripts.hpp"
 #include "support/test.hpp"
 
 #include <godot_cpp/classes/resource_loader.hpp>
-#include <script/cpp_script.hpp>
 
 using namespace godot;
 
@@ -23,21 +23,33 @@ double distance(const Variant &a, const Variant &b) {
 
 enum Operation { SET, ADD, MULTIPLY, TOGGLE, SUBTRACT };
 
+bool is_in_a_frame = false;
+
 // Ends its machine as soon as the variable "it" changes, or at once.
-const ScriptFile fuse("res://test/fuse.gd", "", [](ScriptBuilder &script) {
-	script.extends("TWMachineAction")
-			.exported(PropertyInfo(Variant::BOOL, "at_once"), false)
-			.method(D_METHOD("_enter", "m", "index"),
-					[](Object *self, Object *m, int64_t) {
-						if (bool(self->get("at_once"))) {
-							memdelete(m);
-						}
-					})
-			.method(D_METHOD("_update", "m", "index", "delta"),
-					[](Object *, Object *m, int64_t, double) { memdelete(m); })
-			.method(D_METHOD("_needs_every_tick"), [](Object *) { return false; })
-			.method(D_METHOD("_variables_to_watch"), [](Object *) { return PackedStringArray({ "it" }); });
-});
+const test::Script fuse("res://test/fuse.gd", R"(
+	extends TWMachineAction
+	@export var at_once := false
+	func _enter(m, _index):
+		if at_once:
+			end.call(m)
+	func _update(m, _index, _delta):
+		end.call(m)
+	func _needs_every_tick():
+		return false
+	func _variables_to_watch():
+		return PackedStringArray(["it"])
+)",
+		{ { "end", [](const Array &arguments) {
+			   Node *machine = Object::cast_to<Node>(arguments[0]);
+			   // The engine still needs it then.
+			   if (is_in_a_frame) {
+				   machine->get_parent()->remove_child(machine);
+				   machine->queue_free();
+			   } else {
+				   memdelete(machine);
+			   }
+			   return Variant();
+		   } } });
 
 } // namespace
 
@@ -261,7 +273,9 @@ TEST("An action does no more once what it writes or sends has ended its machine"
 		test::in_tree(machine);
 		for (int i = 0; i < 2 && ObjectDB::get_instance(id); i++) {
 			machine->call("send_event", "Go");
+			is_in_a_frame = true;
 			test::play(2);
+			is_in_a_frame = false;
 		}
 		if (ObjectDB::get_instance(id)) {
 			CHECK_EQ(row.kind, "ended");

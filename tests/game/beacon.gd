@@ -1,0 +1,2 @@
+class_name TWBeacon
+extends Node2D

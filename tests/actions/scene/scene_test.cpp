@@ -146,6 +146,20 @@ TEST("Resuming puts back what the first pause changed, of what is still there") 
 			second->get_process_mode() == Node::PROCESS_MODE_INHERIT);
 }
 
+TEST("A second pause ends with the mouse as a script has left it that ended the first") {
+	Input *input = Input::get_singleton();
+	for (const Input::MouseMode mode : { Input::MOUSE_MODE_VISIBLE, Input::MOUSE_MODE_CAPTURED }) {
+		input->set_mouse_mode(Input::MOUSE_MODE_CAPTURED);
+		doing("TWPauseGameAction", {});
+		tree()->set_pause(false);
+		input->set_mouse_mode(mode);
+		doing("TWPauseGameAction", {});
+		CHECK(input->get_mouse_mode() == Input::MOUSE_MODE_VISIBLE);
+		doing("TWPauseGameAction", { { "what", 1 } });
+		CHECK_EQ(input->get_mouse_mode(), mode);
+	}
+}
+
 TEST("What a template has paused the machine that runs it can resume") {
 	const auto pausing = [](int what) { return Array::make(resource("TWPauseGameAction", { { "what", what } })); };
 	const Ref<Resource> bag =

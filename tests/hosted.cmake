@@ -5,8 +5,7 @@ set(hosted_folders
 	actions/camera/view_test
 	actions/camera/words_test
 	actions/color
-	actions/input/signals_test
-	actions/input/words_test
+	actions/input
 	actions/items/stats_test
 	actions/loop
 	actions/navmesh

@@ -7,8 +7,7 @@ set(hosted_folders
 	actions/color
 	actions/data
 	actions/flow
-	actions/input/signals_test
-	actions/input/words_test
+	actions/input
 	actions/items/stats_test
 	actions/loop
 	actions/navmesh

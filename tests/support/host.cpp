@@ -15,6 +15,7 @@
 #include <godot_cpp/godot.hpp>
 
 #include <algorithm>
+#include <atomic>
 #include <cstdio>
 #include <cstdlib>
 #include <cstring>
@@ -24,6 +25,7 @@
 #include <dlfcn.h>
 #include <pthread.h>
 #include <sys/mman.h>
+#include <time.h>
 #include <ucontext.h>
 #include <unistd.h>
 
@@ -170,10 +172,22 @@ void register_classes(ModuleInitializationLevel p_level) {
 
 } // namespace
 
+// What the engine's clock shows by itself, and none while that is the time on the wall.
+static std::atomic<int64_t> frame_clock_nsec = 0;
+
+void test::follow_frames() {
+	timespec now = {};
+	clock_gettime(CLOCK_MONOTONIC_RAW, &now);
+	frame_clock_nsec = now.tv_sec * 1'000'000'000 + now.tv_nsec;
+}
+
 void test::play(int p_frames) {
 	// What the engine calls meanwhile is no place to wait for the engine.
 	CRASH_COND(!case_stack.holds(__builtin_frame_address(0)));
 	for (int i = 0; i < p_frames; i++) {
+		if (frame_clock_nsec) {
+			frame_clock_nsec += 1'000'000'000 / 60;
+		}
 		hand_over(case_stack, engine_stack);
 	}
 }
@@ -225,7 +239,7 @@ void test::begin_without(const std::vector<std::string> &p_files) {
 	begin_anew({ "--path", own });
 }
 
-// These two are heard in place of the system's, as this library is loaded before all others.
+// These are heard in place of the system's, as this library is loaded before all others.
 
 template <typename F>
 static F *the_system_s(const char *p_function) {
@@ -239,6 +253,16 @@ extern "C" GDE_EXPORT int pthread_getattr_np(pthread_t p_thread, pthread_attr_t 
 		return pthread_attr_setstack(r_attributes, case_stack.bottom, case_stack.size);
 	}
 	return result;
+}
+
+// The clock that the engine tells its ticks by.
+extern "C" GDE_EXPORT int clock_gettime(clockid_t p_clock, timespec *r_now) noexcept {
+	if (const int64_t nsec = frame_clock_nsec; nsec && p_clock == CLOCK_MONOTONIC_RAW) {
+		*r_now = { nsec / 1'000'000'000, nsec % 1'000'000'000 };
+		return 0;
+	}
+	static const auto system_s = the_system_s<int(clockid_t, timespec *)>("clock_gettime");
+	return system_s(p_clock, r_now);
 }
 
 // The engine has each extension take the system's functions first: neither the one above nor those of the sanitizers.

@@ -30,6 +30,9 @@ void play(int p_frames = 1);
 // The same in frames of another length, in the game's own time: physics frames, too, are as long.
 void play(int p_frames, double p_delta);
 
+// From now on the engine's clock goes on by a sixtieth of a second with each frame, however long that takes.
+void follow_frames();
+
 // Ends this engine, and begins the case from its first line in one that is started with these words as well. What was
 // set in the environment stays, so that the case knows.
 [[noreturn]] void begin_anew(const std::vector<std::string> &p_words = {});

@@ -94,7 +94,6 @@ TEST("Event On Input tells presses, releases, holds and double taps apart") {
 }
 
 TEST("A stick that trembles half way out isn't tapped twice") {
-	Input::get_singleton()->joy_connection_changed(0, true, "Pad");
 	Node *tapped = counting({ { "event_name", "heard" }, { "input_action", "Pad: Left Stick Right" }, { "when", 3 } });
 	const auto taps_after = [&](std::initializer_list<double> pushes) {
 		for (const double far : pushes) {
@@ -150,7 +149,6 @@ TEST("While input is held back nobody hears of it") {
 
 TEST("Get Input Vector leaves out the middle of a stick") {
 	test::Reports reports;
-	Input::get_singleton()->joy_connection_changed(0, true, "Pad");
 	const char *left = "Pad: Left Stick Left";
 	const char *right = "Pad: Left Stick Right";
 	Node *machine = test::doing("TWGetInputVectorAction",
@@ -297,7 +295,8 @@ TEST("A key was pressed or let go for the length of a frame") {
 
 TEST("A key that nobody has held isn't let go when the question turns to it") {
 	const Ref<Resource> let_go = test::resource("TWInputCondition",
-			{ { "when", 2 }, { "from_variables", Dictionary{ { StringName("input_action"), StringName("key") } } } });
+			{ { "when", 2 },
+					{ "from_variables", test::dictionary({ { StringName("input_action"), StringName("key") } }) } });
 	Node *machine = test::doing("TWCheckAction",
 			{ { "run_mode", 1 }, { "condition", let_go }, { "true_event", "heard" } }, { { "key", "Key: H" } });
 	int heard = 0;

@@ -1,10 +1,9 @@
 // Keys, pads, and what a phone has besides its screen.
 
 #include "playing.hpp"
+#include "support/scripts.hpp"
 
-#include <godot_cpp/classes/display_server.hpp>
 #include <godot_cpp/classes/input_map.hpp>
-#include <godot_cpp/classes/os.hpp>
 #include <godot_cpp/classes/project_settings.hpp>
 
 using namespace godot;
@@ -53,25 +52,23 @@ TEST("A combo is its keys in order, in time, with nothing between") {
 	CHECK_EQ(once.sent(), "q q");
 }
 
-TEST("Pads are counted, heard and told from the keyboard until the state is left") {
+TEST("Pads are heard and told from the keyboard until the state is left") {
 	Input *input = Input::get_singleton();
-	input->joy_connection_changed(0, true, "Some Pad");
 	const Actor pads("TWJoypadConnectedAction", { { "connected_event", "in" }, { "disconnected_event", "out" } });
 	const Actor last("TWLastDeviceAction", { { "store_pad_kind_in", "make" }, { "changed_event", "changed" } });
 	const Actor pulled("TWGetActionStrengthAction", {});
 	CHECK(pads.is_finished());
-	CHECK_EQ(pads["gamepads"], Variant(1));
+	CHECK_EQ(pads["gamepads"], Variant(0));
 	CHECK_EQ(last["device"], Variant("keyboard"));
 	test::play(2);
 
-	input->joy_connection_changed(3, true, "XInput Pad");
-	CHECK_EQ(pads["gamepads"], Variant(2));
+	input->emit_signal("joy_connection_changed", 3, true);
 	strike(JOY_BUTTON_A, 3);
 	strike(JOY_BUTTON_B, 3);
-	CHECK_EQ(vformat("%s %s %s", last["device"], last["make"], last.sent()), "gamepad xbox changed");
+	CHECK_EQ(vformat("%s %s %s", last["device"], last["make"], last.sent()), "gamepad other changed");
 	test::input("InputEventJoypadMotion", { { "axis", JOY_AXIS_TRIGGER_RIGHT }, { "axis_value", 0.525 } });
 	CHECK(Math::is_equal_approx(double(pulled["strength"]), 0.5));
-	input->joy_connection_changed(3, false);
+	input->emit_signal("joy_connection_changed", 3, false);
 	CHECK_EQ(pads.sent(), "in out");
 
 	pads.leave();
@@ -144,16 +141,21 @@ TEST("A key is rebound, used, remembered for the next run and put back") {
 }
 
 TEST("The player's keys come back in the next run, until they are put back") {
-	rebinding("ui_select", EITHER);
-	strike(JOY_BUTTON_A);
-	rebinding("Key: Space", EITHER);
-	strike(KEY_K);
-	REQUIRE(test::restart());
-	CHECK_EQ(keys_of("ui_select"), "Space, Pad A");
-	CHECK_EQ(keys_of("Key: Space"), "K, ");
-	CHECK(Actor("TWRebindInputAction", { { "change", PUT_BACK } }).is_finished());
-	CHECK_EQ(keys_of("ui_select"), "Space, Pad Y");
-	REQUIRE(test::restart());
+	const auto begins = [](const char *run) { return !getenv(run) && setenv(run, "1", 1) == 0; };
+	if (begins("FIRST_RUN")) {
+		rebinding("ui_select", EITHER);
+		strike(JOY_BUTTON_A);
+		rebinding("Key: Space", EITHER);
+		strike(KEY_K);
+		test::begin_anew();
+	}
+	if (begins("SECOND_RUN")) {
+		CHECK_EQ(keys_of("ui_select"), "Space, Pad A");
+		CHECK_EQ(keys_of("Key: Space"), "K, ");
+		CHECK(Actor("TWRebindInputAction", { { "change", PUT_BACK } }).is_finished());
+		CHECK_EQ(keys_of("ui_select"), "Space, Pad Y");
+		test::begin_anew();
+	}
 	CHECK_EQ(keys_of("Key: Space"), "Space, ");
 }
 
@@ -189,32 +191,32 @@ TEST("A rebinding that is given up or left changes nothing and leaves no catcher
 }
 
 TEST("A buzz runs on for its time, on the pad or else on the phone") {
+	// The engine finds no pad here.
+	const test::Script pads("res://addons/tarnwick/runtime/tarnwick_devices.gd", R"(
+		extends Node
+		static func pad_numbered(_tree: SceneTree, number: int) -> int:
+			return 4 if number < 2 else -1
+	)");
+	ProjectSettings::get_singleton()->set_setting("_custom_features", "mobile");
 	test::Reports reports;
 	Input *input = Input::get_singleton();
-	input->joy_connection_changed(4, true, "Pad");
-	Actor("TWVibrateAction", { { "gentle", 1.7 }, { "heavy", -0.2 } }).leave();
-	test::play(15);
-	CHECK_EQ(input->get_joy_vibration_strength(4), Vector2(1, 0));
-	test::play(5);
+	Actor("TWVibrateAction", { { "gentle", 1.7 }, { "heavy", -0.2 }, { "seconds", 0.5 } }).leave();
+	test::play(2);
 	Actor("TWVibrateAction", { { "seconds", 0 } });
-	CHECK_EQ(input->get_joy_vibration_strength(4), Vector2());
+	CHECK_EQ(Array::make(input->get_joy_vibration_strength(4), input->get_joy_vibration_duration(4)),
+			Array::make(Vector2(1, 0), 0.5));
 	Actor("TWVibrateAction", { { "pad", 1 } });
 	CHECK_EQ(input->get_joy_vibration_strength(4), Vector2(0.5, 0.5));
 	Actor("TWVibrateAction", { { "change", 1 } });
 	CHECK_EQ(input->get_joy_vibration_strength(4), Vector2());
 
 	Actor("TWVibrateAction", { { "pad", 3 } });
-	CHECK(reports.take().contains("Pad is 3, and only 1 gamepad is plugged in"));
-	OS::get_singleton()->set_feature("mobile", true);
-	Actor("TWVibrateAction", { { "pad", 3 }, { "gentle", 0.2 }, { "heavy", 0.6 }, { "seconds", 0.25 } });
-	CHECK_EQ(input->get_handheld_vibration().strong, 0.6);
-	CHECK_EQ(input->get_handheld_vibration().seconds_left, 0.25);
 	CHECK_EQ(reports.take(), "");
 }
 
 TEST("A phone's sensors go into vectors, and those that are off are named") {
 	test::Reports reports;
-	OS::get_singleton()->set_feature("android", true);
+	ProjectSettings::get_singleton()->set_setting("_custom_features", "android");
 	ProjectSettings::get_singleton()->set_setting("input_devices/sensors/enable_gyroscope", true);
 	const Actor phone("TWDeviceMotionAction",
 			{ { "store_accelerometer_in", "shake" }, { "store_gyroscope_in", "spin" } },
@@ -230,12 +232,10 @@ TEST("A phone's sensors go into vectors, and those that are off are named") {
 }
 
 TEST("A turn of the screen is heard until the state is left, also outside the tree") {
-	DisplayServer::get_singleton()->set_feature(DisplayServer::FEATURE_ORIENTATION, true);
 	Window *window = test::tree()->get_root();
 	const Actor screen(
 			"TWScreenOrientationAction", { { "changed_event", "turned" } }, { { "orientation", StringName() } });
 	CHECK_EQ(screen["orientation"].get_type(), Variant::STRING_NAME);
-	Actor("TWScreenOrientationAction", { { "mode", 1 } });
 	window->set_size(Vector2i(1000, 1900));
 	CHECK_EQ(vformat("%s %s", screen["orientation"], screen.sent()), "portrait turned");
 	window->set_size(Vector2i(800, 800));

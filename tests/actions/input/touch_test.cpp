@@ -1,7 +1,5 @@
 #include "playing.hpp"
 
-#include <godot_cpp/classes/time.hpp>
-
 #include <functional>
 
 using namespace godot;
@@ -32,7 +30,7 @@ void stroke(const Vector2 &p_from, const Vector2 &p_by = Vector2(), int p_frames
 }
 
 Actor gestures(Node *p_self = nullptr) {
-	Time::get_singleton()->follow_frames(true);
+	test::follow_frames();
 	const Actor actor("TWTouchGestureAction",
 			{ { "tap_event", "tap" }, { "double_tap_event", "double" }, { "long_press_event", "long" },
 					{ "swipe_left_event", "left" }, { "swipe_right_event", "right" }, { "swipe_up_event", "up" },
@@ -143,7 +141,7 @@ TEST("What is left of a gesture doesn't reach the state that its first event led
 }
 
 TEST("One press is one step, however long it lasts") {
-	Time::get_singleton()->follow_frames(true);
+	test::follow_frames();
 	const Actor watches("TWTouchCountAction", {});
 	test::round_body("Area2D", 20, { { "position", Vector2(100, 100) } });
 	test::point_at(Vector2(100, 100));

@@ -6,6 +6,8 @@
 #include <godot_cpp/core/object_db.hpp>
 #include <godot_cpp/core/type_info.hpp>
 
+#include <vector>
+
 namespace godot {
 
 template <typename T>

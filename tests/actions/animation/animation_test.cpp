@@ -1,9 +1,9 @@
 #include "support/callables.hpp"
 #include "support/kind_tables.hpp"
 
-#include <godot_cpp/classes/animation_node_state_machine_playback.hpp>
 #include <godot_cpp/classes/animation.hpp>
 #include <godot_cpp/classes/animation_library.hpp>
+#include <godot_cpp/classes/animation_node_state_machine_playback.hpp>
 #include <godot_cpp/classes/animation_player.hpp>
 #include <godot_cpp/classes/animation_tree.hpp>
 #include <godot_cpp/classes/node2d.hpp>
@@ -25,9 +25,9 @@ Ref<Resource> clip(double p_x, bool p_loops = false) {
 
 Ref<Resource> state_machine(const char *p_first, const Ref<Resource> &p_node) {
 	const Ref<Resource> at_once = resource("AnimationNodeStateMachineTransition", { { "advance_mode", 2 } });
-	const Ref<Resource> made =
-			resource("AnimationNodeStateMachine", { { "transitions", Array::make("Start", p_first, at_once) } });
+	const Ref<Resource> made = resource("AnimationNodeStateMachine");
 	made->set(vformat("states/%s/node", p_first), p_node);
+	made->set("transitions", Array::make("Start", p_first, at_once));
 	return made;
 }
 

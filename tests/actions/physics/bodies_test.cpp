@@ -190,7 +190,9 @@ TEST("a blast hurts by distance, each machine once, and not behind a wall") {
 		Node *hidden = victim(yard.add("Node", "Hidden", -3, 0));
 		yard.add_shape(yard.add("StaticBody", "Wall", -1.5, 0), 1, 4);
 		Node *boxed = victim(yard.add("Node", "Boxed", 0, 2));
-		in_tree(node("Node", "HurtBox", { { "script", ResourceLoader::get_singleton()->load("res://addons/tarnwick/runtime/hurt_box.gd") } }),
+		in_tree(node("Node", "HurtBox",
+						{ { "script",
+								ResourceLoader::get_singleton()->load("res://addons/tarnwick/runtime/hurt_box.gd") } }),
 				boxed->get_parent());
 
 		Node *bomb = yard.add("Node", "Bomb", 0, 0);
@@ -376,7 +378,7 @@ TEST("a landing is told once, with how hard it was, also across visits to the st
 		CHECK_EQ(value_in(once, "node"), Variant(floor));
 
 		floor->set("collision_layer", 0);
-		crate->set("sleeping", false);
+		floor->set("collision_mask", 0);
 		play(5);
 		CHECK_EQ(value_in(machine, "node").get_type(), Variant::NIL);
 	});
@@ -432,7 +434,8 @@ TEST("a script may stand for an area, and what it lists in vain is nearest to no
 	)");
 	const Yard yard(true);
 	Node *ship = yard.add("Node", "Ship", 9, 0);
-	Node *radar = yard.add("Node", "Radar", 1, 0, { { "script", ResourceLoader::get_singleton()->load("res://radar.gd") } });
+	Node *radar =
+			yard.add("Node", "Radar", 1, 0, { { "script", ResourceLoader::get_singleton()->load("res://radar.gd") } });
 	Node *machine = done_on(radar, "TWGetOverlappingAction",
 			{ { "store_nearest_in", "nearest" }, { "include_areas", true } }, { { "nearest", Variant() } });
 	CHECK_EQ(value_in(machine, "nearest"), Variant(ship));

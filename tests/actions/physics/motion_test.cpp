@@ -170,7 +170,8 @@ TEST("A push throws a body no further than the next wall, and never back from it
 			// One that keeps the speed it has for long.
 			walk(body, { { "acceleration", 0.01 } });
 			test::play(10);
-			ResourceLoader::get_singleton()->load("res://addons/tarnwick/runtime/tarnwick_move.gd")
+			ResourceLoader::get_singleton()
+					->load("res://addons/tarnwick/runtime/tarnwick_move.gd")
 					->call("add_push", body, stage.vector(push.push_x, push.push_y));
 			test::play(100);
 			const Variant place = body->get("position");

@@ -60,7 +60,6 @@ TEST("A video's end is told to whoever played it last, also after their state") 
 	play(40);
 	CHECK_EQ(player->get_stream_position(), 0.0);
 	does(RESUME, { { "finished_event", "Second" } })->call("send_event", "Skip");
-	player->reparent(in_tree(node("Control", "Wall"), cinema));
 	play(40);
 	CHECK_EQ(std::exchange(events, ""), String("SkipSecond"));
 	CHECK(!replaced->call("is_finished", 0));

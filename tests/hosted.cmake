@@ -1,7 +1,10 @@
 # The tests that run inside the engine already, by their folders or files. The others are still played on engine/.
 set(hosted_folders
 	actions/ai/senses_test
+	actions/ai/walking_test
 	actions/ai/words_test
+	actions/animation
+	actions/camera/looking_test
 	actions/camera/view_test
 	actions/camera/words_test
 	actions/color
@@ -12,12 +15,18 @@ set(hosted_folders
 	actions/loop
 	actions/navmesh
 	actions/node
+	actions/physics/bodies_test
+	actions/physics/casts_test
 	actions/physics/character_moves_test
 	actions/physics/drive_test
+	actions/physics/motion_test
 	actions/scene/levels_test
+	actions/sprite
 	actions/tiles
+	actions/time
 	actions/transform
 	actions/ui
+	actions/video
 	conditions
 	design
 	kind/catalogue_test

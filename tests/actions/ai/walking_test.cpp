@@ -353,6 +353,7 @@ TEST("Cover is the nearest place that the danger can't see, whoever hides aside"
 			memdelete(guard.machine);
 			return cover ? String(cover->get_name()) : events;
 		};
+		play();
 		CHECK_EQ(cover_for({}), "Behind");
 		CHECK_EQ(cover_for({ { "must_be_out_of_sight", false } }), "Open");
 		CHECK_EQ(cover_for({ { "within", 5 } }), "NoCover");

@@ -1,6 +1,8 @@
 #include "support/callables.hpp"
 #include "support/kind_tables.hpp"
 
+#include <godot_cpp/classes/animation.hpp>
+#include <godot_cpp/classes/animation_library.hpp>
 #include <godot_cpp/classes/animation_node_state_machine_playback.hpp>
 #include <godot_cpp/classes/animation_player.hpp>
 #include <godot_cpp/classes/animation_tree.hpp>
@@ -23,9 +25,9 @@ Ref<Resource> clip(double p_x, bool p_loops = false) {
 
 Ref<Resource> state_machine(const char *p_first, const Ref<Resource> &p_node) {
 	const Ref<Resource> at_once = resource("AnimationNodeStateMachineTransition", { { "advance_mode", 2 } });
-	const Ref<Resource> made =
-			resource("AnimationNodeStateMachine", { { "transitions", Array::make("Start", p_first, at_once) } });
+	const Ref<Resource> made = resource("AnimationNodeStateMachine");
 	made->set(vformat("states/%s/node", p_first), p_node);
+	made->set("transitions", Array::make("Start", p_first, at_once));
 	return made;
 }
 
@@ -295,11 +297,11 @@ TEST("A tree's parameter eases at its rate, and takes only what it holds") {
 	Reports reports;
 	dancer.does("TWSetTreeParameterAction", { { "parameter", "Mix/blend_amount" }, { "kind", 2 }, { "run_mode", 0 } });
 	CHECK(reports.take().contains("Mix/blend_amount holds a float, not a bool"));
-	tree->set(amount, Vector2());
+	Ref<Resource>(tree->get("tree_root"))->set("nodes/Space/node", resource("AnimationNodeBlendSpace2D"));
 	dancer.does("TWSetTreeParameterAction",
-			{ { "parameter", "Mix/blend_amount" }, { "kind", 1 }, { "direction", Vector2(1, 2) },
+			{ { "parameter", "Space/blend_position" }, { "kind", 1 }, { "direction", Vector2(1, 2) },
 					{ "direction_variable", "none" }, { "smoothing", 1 }, { "run_mode", 0 } });
-	CHECK_EQ(tree->get(amount), Variant(Vector2(1, 2)));
+	CHECK_EQ(tree->get("parameters/Space/blend_position"), Variant(Vector2(1, 2)));
 	CHECK_EQ(reports.take(), String());
 
 	const Ref<Resource> action = resource("TWSetTreeParameterAction");
@@ -360,8 +362,9 @@ TEST("Travel To looks for its state in the machine that it travels in") {
 	Reports reports;
 	Node *waiting = travel("Locomotion/Ground", "walk");
 	CHECK(!is_done(waiting));
-	play(2);
-	CHECK(is_done(waiting) && dancer.x() == 100);
+	play(3);
+	CHECK(is_done(waiting));
+	CHECK_EQ(dancer.x(), 100.0);
 	CHECK_EQ(reports.take(), String());
 
 	CHECK(is_done(travel("StateMachine", "walk")));

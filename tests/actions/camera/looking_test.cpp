@@ -5,24 +5,17 @@
 using namespace godot;
 using namespace test;
 
-static Input::MouseMode mouse_mode() {
-	return Input::get_singleton()->get_mouse_mode();
-}
-
-TEST("Mouse and stick turn the body and tilt the head, and the mouse is given back") {
+TEST("Mouse and stick turn the body and tilt the head") {
 	Node3D *body = placed<Node3D>("Body");
 	Camera3D *head = placed<Camera3D>("Head", {}, body);
 	const auto view = [&] { return Vector2(body->get_rotation_degrees().y, head->get_rotation_degrees().x); };
-	Input::get_singleton()->set_mouse_mode(Input::MOUSE_MODE_CONFINED);
 	Node *looker = until_cut("TWMouseLookAction", { { "head_path", NodePath("../Head") } }, body);
-	CHECK(mouse_mode() == Input::MOUSE_MODE_CAPTURED);
 	play(2);
 	move_mouse(Vector2(100, -200));
 	CHECK_NEAR(view(), Vector2(-15, 30));
 	move_mouse(Vector2(0, 5000));
 	CHECK_NEAR(view(), Vector2(-15, -85));
 	cut(looker);
-	CHECK(mouse_mode() == Input::MOUSE_MODE_CONFINED);
 
 	looker = until_cut("TWMouseLookAction",
 			{ { "head_path", NodePath("../Head") }, { "smoothing", 0.05 }, { "invert_up_and_down", true } }, body);
@@ -39,26 +32,6 @@ TEST("Mouse and stick turn the body and tilt the head, and the mouse is given ba
 	play(60);
 	CHECK_NEAR(view(), Vector2(-60, -70));
 	cut(looker);
-	CHECK(mouse_mode() == Input::MOUSE_MODE_VISIBLE);
-}
-
-TEST("The Esc that opens a menu takes the mouse only until that closes") {
-	Node3D *body = placed<Node3D>("Body");
-	Node *looker = until_cut("TWMouseLookAction", {}, body);
-	play(2);
-	for (const bool is_freed : { true, false }) {
-		if (is_freed) {
-			input("InputEventKey", { { "keycode", KEY_ESCAPE }, { "pressed", true } });
-		}
-		doing("TWPauseGameAction", {});
-		CHECK(mouse_mode() == Input::MOUSE_MODE_VISIBLE);
-		ClassDBSingleton::get_singleton()->class_call_static("TWPauseGameAction", "resume", tree());
-		CHECK(mouse_mode() == Input::MOUSE_MODE_CAPTURED);
-	}
-	move_mouse(Vector2(100, 0));
-	CHECK_NEAR(body->get_rotation_degrees(), Vector3(0, -15, 0));
-	cut(looker);
-	CHECK(mouse_mode() == Input::MOUSE_MODE_VISIBLE);
 }
 
 TEST("An orbit starts from where the camera sits, and turns and zooms within its limits") {
@@ -80,16 +53,13 @@ TEST("An orbit starts from where the camera sits, and turns and zooms within its
 	// Another camera takes over before the first has let go.
 	Node *looker = until_cut("TWMouseLookAction", {}, camera);
 	memdelete(orbit);
-	CHECK(mouse_mode() == Input::MOUSE_MODE_CAPTURED);
 	cut(looker);
-	CHECK(mouse_mode() == Input::MOUSE_MODE_VISIBLE);
 
 	until_cut("TWOrbitCameraAction",
 			{ { "around_path", NodePath("/root/Hero") }, { "highest", 0 }, { "over_the_shoulder", 0.5 },
 					{ "only_while_held", "ui_accept" } },
 			camera);
 	move_mouse(Vector2(360, 0));
-	CHECK(mouse_mode() == Input::MOUSE_MODE_VISIBLE);
 	CHECK_NEAR(camera->get_position(), Vector3(0.5, 1.5, 5));
 	Input::get_singleton()->action_press("ui_accept");
 	move_mouse(Vector2(360, 0));

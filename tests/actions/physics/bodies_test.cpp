@@ -1,13 +1,12 @@
 #include "yard.hpp"
 
-#include "engine/script/cpp_script.hpp"
+#include "support/scripts.hpp"
 
 #include <godot_cpp/classes/project_settings.hpp>
+#include <godot_cpp/classes/resource_loader.hpp>
 
 using namespace godot;
 using namespace test;
-
-static const NodePath nowhere("Nowhere");
 
 template <typename... Args>
 static Variant ask(const char *kind, const char *method, const Args &...arguments) {
@@ -54,6 +53,7 @@ TEST("actions on bodies read as what they do") {
 }
 
 TEST("actions on bodies say what keeps them from working") {
+	const NodePath nowhere("Nowhere");
 	expect_warnings({
 			{ "TWApplyForceAction", { { "kind", 0 } }, "Apply Force on Machine: Kind Force on Once", "RigidBody2D" },
 			{ "TWApplyForceAction", { { "node_path", nowhere } },
@@ -190,10 +190,13 @@ TEST("a blast hurts by distance, each machine once, and not behind a wall") {
 		Node *hidden = victim(yard.add("Node", "Hidden", -3, 0));
 		yard.add_shape(yard.add("StaticBody", "Wall", -1.5, 0), 1, 4);
 		Node *boxed = victim(yard.add("Node", "Boxed", 0, 2));
-		in_tree(node("Node", "HurtBox", { { "script", Scripts::load("res://addons/tarnwick/runtime/hurt_box.gd") } }),
+		in_tree(node("Node", "HurtBox",
+						{ { "script",
+								ResourceLoader::get_singleton()->load("res://addons/tarnwick/runtime/hurt_box.gd") } }),
 				boxed->get_parent());
 
 		Node *bomb = yard.add("Node", "Bomb", 0, 0);
+		play();
 		for (const char *group : { "enemies", "" }) {
 			Node *blast = done_on(bomb, "TWExplosionAction",
 					{ { "radius", 4 * yard.unit }, { "group", group }, { "store_count_in", "count" } },
@@ -375,6 +378,7 @@ TEST("a landing is told once, with how hard it was, also across visits to the st
 		CHECK_EQ(value_in(once, "node"), Variant(floor));
 
 		floor->set("collision_layer", 0);
+		floor->set("collision_mask", 0);
 		play(5);
 		CHECK_EQ(value_in(machine, "node").get_type(), Variant::NIL);
 	});
@@ -422,15 +426,16 @@ TEST("an area tells who comes and who is inside, by group and on any layer") {
 }
 
 TEST("a script may stand for an area, and what it lists in vain is nearest to nothing") {
-	const ScriptFile file("res://radar.gd", "", [](ScriptBuilder &script) {
-		script.extends("Node2D")
-				.variable("monitoring", true)
-				.method(D_METHOD("get_overlapping_bodies"),
-						[](Node *self) { return Array::make(Variant(), self->get_node_or_null("../Ship")); });
-	});
+	const test::Script file("res://radar.gd", R"(
+		extends Node2D
+		var monitoring = true
+		func get_overlapping_bodies():
+			return [null, get_node_or_null("../Ship")]
+	)");
 	const Yard yard(true);
 	Node *ship = yard.add("Node", "Ship", 9, 0);
-	Node *radar = yard.add("Node", "Radar", 1, 0, { { "script", Scripts::load("res://radar.gd") } });
+	Node *radar =
+			yard.add("Node", "Radar", 1, 0, { { "script", ResourceLoader::get_singleton()->load("res://radar.gd") } });
 	Node *machine = done_on(radar, "TWGetOverlappingAction",
 			{ { "store_nearest_in", "nearest" }, { "include_areas", true } }, { { "nearest", Variant() } });
 	CHECK_EQ(value_in(machine, "nearest"), Variant(ship));

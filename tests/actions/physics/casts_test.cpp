@@ -6,9 +6,6 @@
 using namespace godot;
 using namespace test;
 
-static const Properties found = { { "node", Variant() }, { "all", Array() }, { "point", Variant() },
-	{ "normal", Variant() }, { "far", -1.0 } };
-
 // Five metres to the right, unless it is told otherwise. It starts as it joins the tree.
 static Node *casting(const Yard &yard, const char *kind, const Properties &settings = {}) {
 	const Ref<Resource> action = resource(kind,
@@ -18,6 +15,8 @@ static Node *casting(const Yard &yard, const char *kind, const Properties &setti
 					{ "store_points_in", "point" }, { "store_normal_in", "normal" }, { "store_normals_in", "normal" },
 					{ "store_distance_in", "far" }, { "store_distances_in", "far" } });
 	with(action.ptr(), settings);
+	const Properties found = { { "node", Variant() }, { "all", Array() }, { "point", Variant() },
+		{ "normal", Variant() }, { "far", -1.0 } };
 	Array variables;
 	for (const auto &[name, value] : found) {
 		variables.push_back(variable(name, value));
@@ -74,6 +73,7 @@ TEST("casts read as what they look for, and say why they can't look") {
 TEST("a ray stores what it meets, and sends an event only when the answer turns") {
 	in_2d_and_3d([](const Yard &yard) {
 		Node *wall = yard.box("StaticBody", "Wall", 3, 0);
+		play();
 		Node *machine = casting(yard, "TWRaycastAction");
 		EventLog events(machine);
 		in_tree(machine, yard.box("StaticBody", "Gun", 0, 0));
@@ -171,6 +171,7 @@ TEST("a shape is swept to its first touch, or tells what it starts in") {
 		yard.box("StaticBody", "Wall", 3, 0);
 		yard.box("StaticBody", "Post", 4.2, 0);
 		yard.box("Area", "Coin", 1.5, 0);
+		play();
 		const Variant wide = yard.is_flat ? Variant(Vector2(-200, 50)) : Variant(Vector3(-2, 0.5, 0.5));
 		const struct {
 			double from;

@@ -4,12 +4,11 @@
 #include "support/designs.hpp"
 #include "support/test.hpp"
 
-#include "engine/script/cpp_script.hpp"
-
 #include <godot_cpp/classes/engine.hpp>
 #include <godot_cpp/classes/input.hpp>
 #include <godot_cpp/classes/node2d.hpp>
 #include <godot_cpp/classes/project_settings.hpp>
+#include <godot_cpp/classes/resource_loader.hpp>
 
 #include <cmath>
 #include <vector>
@@ -46,7 +45,7 @@ bool step(Node *p_machine, Node *p_body, bool p_falls = true, double p_gravity =
 }
 
 Dictionary noted(const char *p_table) {
-	return Scripts::load("res://addons/tarnwick/runtime/tarnwick_move.gd")->get(p_table);
+	return ResourceLoader::get_singleton()->load("res://addons/tarnwick/runtime/tarnwick_move.gd")->get(p_table);
 }
 
 void check_velocity(Node *p_body, const Variant &p_wanted, int p_line) {
@@ -171,7 +170,8 @@ TEST("A push throws a body no further than the next wall, and never back from it
 			// One that keeps the speed it has for long.
 			walk(body, { { "acceleration", 0.01 } });
 			test::play(10);
-			Scripts::load("res://addons/tarnwick/runtime/tarnwick_move.gd")
+			ResourceLoader::get_singleton()
+					->load("res://addons/tarnwick/runtime/tarnwick_move.gd")
 					->call("add_push", body, stage.vector(push.push_x, push.push_y));
 			test::play(100);
 			const Variant place = body->get("position");

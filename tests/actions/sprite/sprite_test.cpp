@@ -1,8 +1,8 @@
 #include "support/callables.hpp"
 #include "support/kind_tables.hpp"
+#include "support/scripts.hpp"
 
-#include <godot_cpp/classes/time.hpp>
-#include <script/cpp_script.hpp>
+#include <godot_cpp/classes/resource_loader.hpp>
 
 using namespace godot;
 using namespace test;
@@ -13,6 +13,7 @@ namespace {
 Dictionary animation(const char *p_name, bool p_loops) {
 	Dictionary picture;
 	picture["texture"] = Variant();
+	picture["duration"] = 1.0;
 	Dictionary made;
 	made["name"] = StringName(p_name);
 	made["speed"] = 10.0;
@@ -110,7 +111,7 @@ TEST("A sprite's end and its moments are told once, waited for or not, and only 
 }
 
 TEST("A sprite follows a variable, and a node that only moves now and then without flickering") {
-	Time::get_singleton()->follow_frames(true);
+	follow_frames();
 	Figure figure;
 	Reports reports;
 	Node *following = figure.does("TWPlaySpriteAnimationAction",
@@ -135,17 +136,17 @@ TEST("A sprite follows a variable, and a node that only moves now and then witho
 }
 
 TEST("A sprite that turns by itself is told what to play, and only when that changes") {
-	static const ScriptFile file("res://facing_sprite.gd", "", [](ScriptBuilder &script) {
-		script.extends("AnimatedSprite2D").variable("base", StringName()).variable("told", 0);
-		script.method(D_METHOD("play_facing", "name", "speed", "backwards", "from_the_start"),
-				[](Node *self, const StringName &name, double speed, bool, bool) {
-					self->set("base", name);
-					self->set("told", int(self->get("told")) + 1);
-					self->call("play", "idle", speed);
-				});
-	});
+	const test::Script file("res://facing_sprite.gd", R"(
+		extends AnimatedSprite2D
+		var base = &""
+		var told = 0
+		func play_facing(facing, speed, backwards, from_the_start):
+			base = facing
+			told += 1
+			play("idle", speed)
+	)");
 	Figure figure("CharacterBody2D");
-	figure.sprite->set_script(Scripts::load("res://facing_sprite.gd"));
+	figure.sprite->set_script(ResourceLoader::get_singleton()->load("res://facing_sprite.gd"));
 	figure.does(
 			"TWPlaySpriteAnimationAction", { { "animation_name", "idle" }, { "when_moving", "walk" }, { "speed", 2 } });
 	figure.owner->set("velocity", Vector2(50, 0));

@@ -32,7 +32,7 @@ TEST("Time actions read as what they do, and say where a time can't go") {
 }
 
 TEST("Each clock counts from its own beginning, and only the state's is slowed") {
-	Time::get_singleton()->follow_frames(true);
+	follow_frames();
 	Node *early = in_tree(node("Node", "Early"));
 	const auto watch = [](int what, Node *scene, const Variant &first = 0.0) {
 		return doing("TWGetTimeAction", { { "what", what }, { "store_in", "t" }, { "run_mode", 1 } },
@@ -62,12 +62,14 @@ TEST("Each clock counts from its own beginning, and only the state's is slowed")
 	memdelete(level);
 	CHECK(!began.has(level_id));
 
-	Time::get_singleton()->set_system_time(12 * 3600 + 5 * 60 + 9.5, 120);
+	// The second may end in between.
+	const String before = Time::get_singleton()->get_time_string_from_system();
 	Node *wrist =
 			doing("TWGetTimeAction", { { "what", SYSTEM_TIME }, { "store_in", "time" }, { "store_hour_in", "hour" } },
-					{ { "time", "" }, { "hour", 0 } });
-	CHECK_EQ(value_in(wrist, "time"), Variant("14:05:09"));
-	CHECK_EQ(value_in(wrist, "hour"), Variant(14));
+					{ { "time", "" }, { "hour", -1 } });
+	const String time = value_in(wrist, "time");
+	CHECK(time == before || time == Time::get_singleton()->get_time_string_from_system());
+	CHECK_EQ(value_in(wrist, "hour"), Variant(time.get_slice(":", 0).to_int()));
 	CHECK_EQ(reports.take(), "");
 }
 

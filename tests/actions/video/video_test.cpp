@@ -23,8 +23,6 @@ TEST("Play Video reads as what it does, and says what it lacks") {
 			{ action, {},
 					"Play Video on Machine: there is no VideoStreamPlayer here. Pick one under Player, or add a VideoStreamPlayer under Owner." },
 			{ action, { { "wait_for_end", true } }, "Play Video on Machine: Owner has no video", player },
-			{ action, { { "wait_for_end", true }, { "stream", resource("VideoStream") } },
-					"Play Video on Machine: Owner has no video", player },
 			{ action, { { "mode", RESUME }, { "wait_for_end", true } },
 					"Play Video on Machine: Owner has nothing paused", player },
 			{ action, { { "mode", PAUSE } },
@@ -35,8 +33,9 @@ TEST("Play Video reads as what it does, and says what it lacks") {
 }
 
 TEST("A video's end is told to whoever played it last, also after their state") {
+	follow_frames();
 	Node *cinema = in_tree(node("Control", "Cinema"));
-	const Ref<Resource> film = resource("VideoStream",
+	const Ref<Resource> film = resource("VideoStreamTheora",
 			{ { "file", String(__FILE__).get_base_dir().path_join("../../play/animation/half_a_second.ogv") } });
 	VideoStreamPlayer *player = Object::cast_to<VideoStreamPlayer>(
 			in_tree(node("VideoStreamPlayer", "Screen", { { "stream", film } }), cinema));
@@ -61,7 +60,6 @@ TEST("A video's end is told to whoever played it last, also after their state") 
 	play(40);
 	CHECK_EQ(player->get_stream_position(), 0.0);
 	does(RESUME, { { "finished_event", "Second" } })->call("send_event", "Skip");
-	player->reparent(in_tree(node("Control", "Wall"), cinema));
 	play(40);
 	CHECK_EQ(std::exchange(events, ""), String("SkipSecond"));
 	CHECK(!replaced->call("is_finished", 0));

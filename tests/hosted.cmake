@@ -2,20 +2,26 @@
 set(hosted_folders
 	actions/ai/senses_test
 	actions/ai/words_test
+	actions/audio
 	actions/camera/view_test
 	actions/camera/words_test
 	actions/color
+	actions/combat
 	actions/data
+	actions/display
+	actions/effects
+	actions/files
 	actions/flow
 	actions/input/signals_test
 	actions/input/words_test
-	actions/items/stats_test
+	actions/items
 	actions/loop
 	actions/navmesh
 	actions/node
 	actions/physics/character_moves_test
 	actions/physics/drive_test
-	actions/scene/levels_test
+	actions/quests
+	actions/scene
 	actions/tiles
 	actions/transform
 	actions/ui

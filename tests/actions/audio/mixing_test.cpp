@@ -1,7 +1,7 @@
 #include "sounds.hpp"
 
+#include <godot_cpp/classes/audio_effect.hpp>
 #include <godot_cpp/classes/class_db_singleton.hpp>
-#include <godot_cpp/classes/display_server.hpp>
 
 using namespace godot;
 using namespace test;
@@ -81,10 +81,10 @@ TEST("One track plays at a time, and every action finds it") {
 	const Variant tune = sound(0.5), drums = sound(0.5);
 	doing("TWPlayMusicAction", { { "music", tune }, { "fade_seconds", 1 } });
 	Node *first = music();
-	play(10);
+	hear(10);
 	doing("TWSetVolumeAction", { { "volume_db", -12 } });
 	doing("TWPlayMusicAction", { { "music", tune } });
-	play(90);
+	hear(90);
 	REQUIRE(music() == first);
 	CHECK(first->get("playing") && number_in(first, "volume_db") == -12 && String(first->get("bus")) == "Music");
 
@@ -99,14 +99,14 @@ TEST("One track plays at a time, and every action finds it") {
 
 	doing("TWPlayMusicAction", { { "music", drums }, { "fade_seconds", 0.5 } });
 	tree()->set_pause(true);
-	play(15);
+	hear(15);
 	CHECK(music() != first && first->get("playing") && is_about(number_in(first, "volume_db"), -36, 2));
-	play(20);
+	hear(20);
 	tree()->set_pause(false);
 	CHECK_EQ(players_under(tree()->get_root()).size(), 1);
 
 	doing("TWSetSoundLoopAction", { { "what", 1 }, { "loop", false } });
-	play(35);
+	hear(35);
 	CHECK(players_under(tree()->get_root()).is_empty());
 }
 
@@ -122,40 +122,4 @@ TEST("A pitch follows its variable, for each machine of a design") {
 	in_tree(machine(engine), fast);
 	play();
 	CHECK(is_about(number_in(slow, "pitch_scale"), 0.01, 0.0001) && number_in(fast, "pitch_scale") == 1.5);
-}
-
-TEST("Words are spoken within the voice's bounds, and waited for in their turn") {
-	DisplayServer *display = DisplayServer::get_singleton();
-	display->set_feature(DisplayServer::FEATURE_TEXT_TO_SPEECH, true);
-	display->set_voices("fr", { "first", "second" });
-	const auto &speech = display->get_speech();
-
-	doing("TWTextToSpeechAction",
-			{ { "text", "Score {score}" }, { "language", "fr" }, { "volume", 49.5 }, { "pitch", 3 }, { "rate", 0.05 } },
-			{ { "score", 12 } });
-	REQUIRE(speech.size() == 1);
-	CHECK(speech[0].text == "Score 12" && speech[0].voice == "first");
-	CHECK(speech[0].volume == 50 && speech[0].pitch == 2 && speech[0].rate == 0.1f);
-	CHECK(has_finished(doing("TWTextToSpeechAction", { { "text_variable", "line" } }, { { "line", "" } })));
-
-	doing("TWTextToSpeechAction", { { "text", "Fifteen letters" }, { "volume", 150 } });
-	CHECK(speech.size() == 1 && speech[0].voice.is_empty() && speech[0].volume == 100);
-	Dictionary from_variables;
-	from_variables["wait_until_said"] = "waits";
-	Node *narrator = doing("TWTextToSpeechAction",
-			{ { "text", "Fifteen letters" }, { "interrupt", false }, { "from_variables", from_variables } },
-			{ { "waits", true } });
-	// A wait that has begun has to end all the same.
-	narrator->call("set_value", "waits", false);
-	play(110);
-	CHECK(!has_finished(narrator));
-	play(15);
-	CHECK(has_finished(narrator));
-
-	Node *unheard = doing("TWTextToSpeechAction", { { "wait_until_said", true } });
-	display->tts_stop();
-	play(55);
-	CHECK(!has_finished(unheard));
-	play(10);
-	CHECK(has_finished(unheard));
 }

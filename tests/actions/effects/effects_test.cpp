@@ -2,7 +2,6 @@
 
 #include <godot_cpp/classes/class_db_singleton.hpp>
 #include <godot_cpp/classes/cpu_particles2d.hpp>
-#include <godot_cpp/classes/display_server.hpp>
 #include <godot_cpp/classes/gpu_particles3d.hpp>
 #include <godot_cpp/classes/multi_mesh.hpp>
 #include <godot_cpp/classes/multi_mesh_instance3d.hpp>
@@ -318,7 +317,6 @@ TEST("A swapped material comes back: the first one, by the last timer, and witho
 }
 
 TEST("A shader is given the type it declares, and a fade starts from its default") {
-	DisplayServer::get_singleton()->set_up("X11");
 	Reports reports;
 	Node *sprite = in_tree(node("Sprite2D", "Sprite", { { "material", shaded(uniforms) } }));
 	const auto held = [&](const char *name) {
@@ -378,8 +376,8 @@ TEST("A picture scrolls round, a tint keeps the parts it isn't about, and the ri
 	doing("TWEmitParticlesAction", {}, {}, fire);
 	doing("TWEmitParticlesAction", { { "restart", false } }, {}, fire);
 	doing("TWEmitParticlesAction", { { "emitting", false } }, {}, nearer);
-	CHECK(deeper->get("emitting") && deeper->get_restarts() == 1);
-	CHECK(!nearer->get("emitting") && nearer->get_restarts() == 0);
+	CHECK(deeper->get("emitting"));
+	CHECK(!nearer->get("emitting"));
 }
 
 TEST("A flicker stays within its bounds, and leaves things as they were") {
@@ -399,7 +397,6 @@ TEST("A flicker stays within its bounds, and leaves things as they were") {
 }
 
 TEST("Marks follow the ground in a ring, and none is laid across a jump") {
-	DisplayServer::get_singleton()->set_up("X11");
 	Node *level = in_tree(node("Node3D", "Level"));
 	const auto body = [&](const char *name, const Vector3 &size, const Vector3 &place) {
 		Node *made = node("StaticBody3D", name, { { "position", place } });

@@ -2,14 +2,15 @@
 set(hosted_folders
 	actions/ai/senses_test
 	actions/ai/words_test
-	actions/audio
+	actions/audio/mixing_test
+	actions/audio/words_test
 	actions/camera/view_test
 	actions/camera/words_test
 	actions/color
 	actions/combat
 	actions/data
 	actions/display
-	actions/effects
+	actions/effects/effects_test
 	actions/files
 	actions/flow
 	actions/input/signals_test

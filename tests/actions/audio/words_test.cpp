@@ -133,4 +133,7 @@ TEST("Without the add-on's scripts sounds play through Master, and the music is 
 	CHECK(has_finished(doing("TWPlayMusicAction", { { "music", sound(1) } })));
 	CHECK(has_finished(doing("TWMuteAction", { { "what", 2 } })));
 	CHECK(players_under(tree()->get_root()).is_empty());
+	// The engine lets go of what is heard in its own time.
+	memdelete(owner);
+	hear(20);
 }

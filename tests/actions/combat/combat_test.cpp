@@ -128,7 +128,7 @@ TEST("A swing that starts with the scene is armed, shows its weapon, and is put 
 					{ "icon", resource("PlaceholderTexture2D", { { "size", Vector2(64, 32) } }) } });
 	Node *hero = node("Node2D", "Hero");
 	hero->add_child(scripted(node("Node", "Worn"), "bag",
-			{ { "slot_names", Array::make(StringName("Weapon")) },
+			{ { "slot_names", TypedArray<StringName>(Array::make("Weapon")) },
 					{ "held", Array::make(scripted(resource("Resource"), "item_stack", { { "item", sword } })) } }));
 	Node *fighting = doing("TWAttackAction", {}, { { "strength", 3 } }, hero);
 	in_tree(hero);

@@ -34,6 +34,9 @@ public:
 			fs::create_directories(folder);
 		}
 		put_program(disk / "programs/xdg-user-dir", "echo $HOME/papers/documents");
+		if (!getenv("TEST_DISK")) {
+			fs::create_symlink("/bin/mv", disk / "programs/mv");
+		}
 		setenv("TEST_DISK", disk.c_str(), 1);
 		setenv("HOME", home.c_str(), 1);
 		setenv("XDG_DATA_HOME", (disk / "data").c_str(), 1);

@@ -130,7 +130,7 @@ TEST("The player chooses a folder or doesn't, also while the game is paused") {
 		CHECK(!open_dialog());
 	}
 	for (const auto &[place, shown] :
-			{ std::pair("/no/such/folder", String()), std::pair("user://", spelt(computer.saves) + "/") }) {
+			{ std::pair("/no/such/folder", spelt(computer.game)), std::pair("user://", spelt(computer.saves)) }) {
 		Trial choice("TWChooseFolderAction", settings, { { "place", place } });
 		play();
 		REQUIRE(open_dialog());

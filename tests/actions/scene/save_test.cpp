@@ -69,7 +69,7 @@ TEST("A game is saved in one process and goes on in another") {
 	}
 	CHECK_EQ(state_of(machine), String("Loading"));
 	CHECK_EQ(spelt(Dictionary(machine->get("values")).values()),
-			String::utf8("[150, 150, 2.5, \"Zoë\", &\"glad\", true, Vector2(3, -4.5), [\"key\", 2]]"));
+			String::utf8("[150, 150, 2.5, \"Zoë\", &\"glad\", true, Vector2(3, -4.5), [\"key\", 2], 12]"));
 	CHECK_EQ(machines("global_value", "coins"), Variant(12));
 }
 

@@ -2,7 +2,6 @@
 
 #include "support/callables.hpp"
 
-#include <godot_cpp/classes/performance.hpp>
 #include <godot_cpp/classes/property_tweener.hpp>
 
 using namespace godot;
@@ -11,11 +10,10 @@ using namespace test;
 static const char *const player_classes[] = { "AudioStreamPlayer", "AudioStreamPlayer2D", "AudioStreamPlayer3D" };
 
 static int64_t players_anywhere() {
-	int64_t count = 0;
-	for (const char *kind : player_classes) {
-		count += tree()->get_root()->find_children("*", kind, true, false).size();
-	}
-	return count + int64_t(Performance::get_singleton()->get_monitor(Performance::OBJECT_ORPHAN_NODE_COUNT));
+	static int64_t count;
+	count = 0;
+	ObjectDB::each([](Object *object) { count += object->get_class().begins_with("AudioStreamPlayer"); });
+	return count;
 }
 
 TEST("A new player suits the node that it plays for") {
@@ -77,11 +75,11 @@ TEST("A thousand sounds leave no player behind, whatever becomes of their parent
 	}
 	// Where the first can't join its parent yet, those after it wait.
 	CHECK_EQ(players_anywhere(), 50 * 4 + 200);
-	hear(2);
+	play(2);
 	for (const Variant &owner : level->get_children()) {
 		Object::cast_to<Node>(owner)->get_node_or_null("Machine")->call("send_event", "hush");
 	}
-	hear(10);
+	play(10);
 	CHECK_EQ(players_anywhere(), 0);
 	CHECK_EQ(reports.take(), "");
 }
@@ -94,11 +92,11 @@ TEST("A sound at a position is heard there when its maker is gone before the sce
 			"tree_entered", callable([level](const Array &) { return tree()->set_current_scene(level), Variant(); }));
 	in_tree(level);
 	memdelete(barrel);
-	hear(2);
+	play(2);
 	REQUIRE(players_under(level).size() == 1 && level->get_child_count() == 1);
 	CHECK_EQ(last_player_under(level)->get("global_position"), Variant(Vector2(120, 30)));
 	tree()->set_pause(true);
-	hear(40);
+	play(40);
 	CHECK(players_under(level).is_empty());
 }
 
@@ -109,12 +107,12 @@ TEST("Wait For End waits through a hold") {
 				{ { "stream", sound(0.25) }, { "sounds", Array::make(sound(0.25)) }, { "wait_for_end", true } }, {},
 				owner);
 		doing("TWPauseSoundAction", { { "what", 2 } }, {}, owner);
-		hear(60);
+		play(60);
 		CHECK(!has_finished(waiting));
 		doing("TWPauseSoundAction", { { "what", 2 }, { "mode", 1 } }, {}, owner);
-		hear(10);
+		play(10);
 		CHECK(!has_finished(waiting));
-		hear(10);
+		play(10);
 		CHECK(has_finished(waiting) && players_under(owner).is_empty());
 	}
 }
@@ -127,7 +125,7 @@ TEST("Nobody waits for a sound at a node that was taken out of the scene, and no
 	Node *waiting = machine(design(Array::make(state("Crying", {}, { { "actions", actions } }))));
 	waiting->set("target_path", NodePath("../Pooled"));
 	in_tree(waiting, level);
-	hear(3);
+	play(3);
 	CHECK(!has_finished(waiting));
 	level->remove_child(pooled);
 	play();
@@ -147,14 +145,14 @@ TEST("A hold takes on every kind of player, and the last word counts") {
 		const auto held_after = [&](std::initializer_list<int> modes, bool was_held = false) {
 			Node *player = sounding(player_class, nullptr);
 			if (was_held) {
-				hear(2);
+				play(2);
 				player->set("stream_paused", true);
 				doing("TWPlaySoundAction", { { "player_path", self } }, {}, player);
 			}
 			for (const int mode : modes) {
 				doing("TWMuteAction", { { "what", 1 }, { "player_path", self }, { "mode", mode } }, {}, player);
 			}
-			hear(6);
+			play(6);
 			CHECK(player->get("playing") != player->get("stream_paused"));
 			return bool(player->get("stream_paused"));
 		};
@@ -169,7 +167,7 @@ TEST("A hold takes on every kind of player, and the last word counts") {
 	Node *gone = sounding("AudioStreamPlayer3D", nullptr);
 	doing("TWPauseSoundAction", { { "what", 2 } }, {}, gone);
 	memdelete(gone);
-	hear(3);
+	play(3);
 }
 
 TEST("A fade-out leaves a player as loud as it was, however it ends") {
@@ -180,14 +178,14 @@ TEST("A fade-out leaves a player as loud as it was, however it ends") {
 	doing("TWPlaySoundAction", { { "stream", sound(5) } }, {}, owner);
 	const auto fade_halfway = [&] {
 		doing("TWStopSoundAction", { { "fade_seconds", 1 } }, {}, owner);
-		hear(30);
+		play(30);
 		CHECK(is_about(number_in(player, "volume_db"), -35, 1));
 	};
 	fade_halfway();
 	tree()->set_pause(true);
 	fade_halfway();
 	CHECK_EQ(players_under(owner).size(), 2);
-	hear(35);
+	play(35);
 	tree()->set_pause(false);
 	CHECK(!player->get("playing") && !under->get("playing") && number_in(player, "volume_db") == -10);
 	CHECK_EQ(players_under(owner).size(), 1);
@@ -195,13 +193,13 @@ TEST("A fade-out leaves a player as loud as it was, however it ends") {
 
 	fade_halfway();
 	doing("TWPlaySoundAction", { { "player_path", NodePath("../Player") }, { "volume_db", 5 } }, {}, owner);
-	hear(60);
+	play(60);
 	CHECK(player->get("playing") && number_in(player, "volume_db") == -10);
 
 	fade_halfway();
 	doing("TWPlaySoundAction", { { "player_path", NodePath("../Player") }, { "stream", sound(5) }, { "volume_db", 5 } },
 			{}, owner);
-	hear(60);
+	play(60);
 	CHECK(player->get("playing") && number_in(player, "volume_db") == 5);
 }
 
@@ -246,13 +244,13 @@ TEST("Looping is changed on a player's own copy, which carries on from where it 
 			Node *player = sounding(player_class, nullptr, file);
 			doing("TWSetSoundLoopAction", { { "loop", false } }, {}, player);
 			CHECK(player->get("stream") == Variant(file));
-			hear(15);
+			play(15);
 			player->set("stream_paused", held);
 			doing("TWSetSoundLoopAction", {}, {}, player);
 			const Ref<Resource> copy = player->get("stream");
 			CHECK(copy != file && copy->get_path() == "res://alarm.wav");
 			CHECK(number_in(file.ptr(), "loop_mode") == 0 && number_in(copy.ptr(), "loop_end") == 50);
-			hear(60);
+			play(60);
 			CHECK_EQ(bool(player->get("stream_paused")), held);
 			CHECK(is_about(player->call("get_playback_position"), 0.25, 0.04));
 
@@ -263,7 +261,7 @@ TEST("Looping is changed on a player's own copy, which carries on from where it 
 			player->set("stream_paused", false);
 			doing("TWSetSoundLoopAction", { { "loop", false } }, {}, player);
 			CHECK(player->get("stream") == Variant(copy));
-			hear(20);
+			play(20);
 			CHECK(!player->get("playing"));
 		}
 	}

@@ -36,8 +36,8 @@ TEST("Files and folders go to the bin, unless a program works in them") {
 
 	const std::string saves = computer.saves;
 	Computer::put_program(computer.disk / "programs/lsof",
-			"[ \"$*\" = '-a -d cwd -Fcn' ] && printf 'p1\\nn" + saves +
-					"/nameless\\np2\\ncvim\\nn/\\np3\\nczsh\\nfcwd\\nn" + saves + "/busy/deep\\n'");
+			"[ \"$*\" = '-a -d cwd -Fcn' ] && printf \"p1\\nn" + saves +
+					"/nameless\\np2\\ncvim\\nn/\\np3\\nczsh\\nfcwd\\nn" + saves + "/busy/deep\\n\"");
 	const std::pair<const char *, String> cases[] = {
 		{ "", "it needs a file or folder to move." },
 		{ "user://none", vformat("there is nothing at %s.", spelt(computer.saves / "none")) },

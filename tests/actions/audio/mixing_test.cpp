@@ -6,10 +6,6 @@
 using namespace godot;
 using namespace test;
 
-static Node *music() {
-	return tree()->get_root()->get_node_or_null("TarnwickMusic");
-}
-
 static String hint_of(const Ref<Resource> &action, const char *setting) {
 	for (const Variant &property : action->get_property_list()) {
 		if (String(Dictionary(property)["name"]) == setting) {

@@ -123,8 +123,8 @@ TEST("Some warnings come at every visit, others once") {
 }
 
 TEST("Without the add-on's scripts sounds play through Master, and the music is left alone") {
-	begin_without({ "res://addons/tarnwick/runtime/tarnwick_buses.gd",
-			"res://addons/tarnwick/runtime/tarnwick_music.gd" });
+	begin_without(
+			{ "res://addons/tarnwick/runtime/tarnwick_buses.gd", "res://addons/tarnwick/runtime/tarnwick_music.gd" });
 	Reports reports;
 	Node *owner = in_tree(node("Node", "Owner"));
 	doing("TWPlayRandomSoundAction", { { "sounds", Array::make(sound(1)) } }, {}, owner);

@@ -10,7 +10,8 @@ namespace {
 
 template <typename O>
 O scripted(O p_object, const char *p_script, const Properties &p_properties = {}) {
-	p_object->set_script(ResourceLoader::get_singleton()->load(vformat("res://addons/tarnwick/runtime/%s.gd", p_script)));
+	p_object->set_script(
+			ResourceLoader::get_singleton()->load(vformat("res://addons/tarnwick/runtime/%s.gd", p_script)));
 	for (const auto &[name, value] : p_properties) {
 		p_object->set(name, value);
 	}

@@ -23,7 +23,8 @@ namespace fs = std::filesystem;
 //     disk/data/...       user:// and the bin             disk/programs     all that PATH finds
 class Computer {
 public:
-	const fs::path disk = getenv("TEST_DISK") ? fs::path(getenv("TEST_DISK")) : fs::canonical(getenv("HOME")) / "a/b/c/disk";
+	const fs::path disk =
+			getenv("TEST_DISK") ? fs::path(getenv("TEST_DISK")) : fs::canonical(getenv("HOME")) / "a/b/c/disk";
 	const fs::path home = disk / "users/player";
 	const fs::path game = home / "game";
 	const fs::path bin = disk / "data/Trash/files";

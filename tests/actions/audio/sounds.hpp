@@ -5,6 +5,9 @@
 #include <godot_cpp/classes/audio_server.hpp>
 #include <godot_cpp/classes/audio_stream_player.hpp>
 
+#include <chrono>
+#include <thread>
+
 namespace test {
 
 inline godot::Ref<godot::Resource> sound(double p_seconds, const char *p_file = "", bool p_loops = false) {
@@ -23,6 +26,15 @@ inline godot::Node *sounding(const char *p_class, godot::Node *p_parent, const g
 	godot::Node *player = in_tree(node(p_class, "Player", { { "stream", p_sound } }), p_parent);
 	player->call("play");
 	return player;
+}
+
+// Frames that last as long as they should, as sounds play in real time.
+inline void hear(int p_frames) {
+	for (auto next = std::chrono::steady_clock::now(); p_frames > 0; p_frames--) {
+		next += std::chrono::microseconds(16667);
+		play();
+		std::this_thread::sleep_until(next);
+	}
 }
 
 inline godot::Array players_under(godot::Node *p_node) {

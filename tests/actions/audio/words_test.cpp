@@ -1,6 +1,6 @@
 #include "sounds.hpp"
 
-#include <script/cpp_script.hpp>
+#include <godot_cpp/classes/audio_effect.hpp>
 
 using namespace godot;
 using namespace test;
@@ -123,8 +123,8 @@ TEST("Some warnings come at every visit, others once") {
 }
 
 TEST("Without the add-on's scripts sounds play through Master, and the music is left alone") {
-	Scripts::remove("res://addons/tarnwick/runtime/tarnwick_buses.gd");
-	Scripts::remove("res://addons/tarnwick/runtime/tarnwick_music.gd");
+	begin_without(
+			{ "res://addons/tarnwick/runtime/tarnwick_buses.gd", "res://addons/tarnwick/runtime/tarnwick_music.gd" });
 	Reports reports;
 	Node *owner = in_tree(node("Node", "Owner"));
 	doing("TWPlayRandomSoundAction", { { "sounds", Array::make(sound(1)) } }, {}, owner);
@@ -133,4 +133,7 @@ TEST("Without the add-on's scripts sounds play through Master, and the music is 
 	CHECK(has_finished(doing("TWPlayMusicAction", { { "music", sound(1) } })));
 	CHECK(has_finished(doing("TWMuteAction", { { "what", 2 } })));
 	CHECK(players_under(tree()->get_root()).is_empty());
+	// The engine lets go of what is heard in its own time.
+	memdelete(owner);
+	hear(20);
 }

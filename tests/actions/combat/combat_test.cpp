@@ -1,7 +1,6 @@
 #include "support/kind_tables.hpp"
 
-#include "engine/script/cpp_script.hpp"
-
+#include <godot_cpp/classes/resource_loader.hpp>
 #include <godot_cpp/classes/sprite2d.hpp>
 
 using namespace godot;
@@ -11,7 +10,8 @@ namespace {
 
 template <typename O>
 O scripted(O p_object, const char *p_script, const Properties &p_properties = {}) {
-	p_object->set_script(Scripts::load(vformat("res://addons/tarnwick/runtime/%s.gd", p_script)));
+	p_object->set_script(
+			ResourceLoader::get_singleton()->load(vformat("res://addons/tarnwick/runtime/%s.gd", p_script)));
 	for (const auto &[name, value] : p_properties) {
 		p_object->set(name, value);
 	}
@@ -129,7 +129,7 @@ TEST("A swing that starts with the scene is armed, shows its weapon, and is put 
 					{ "icon", resource("PlaceholderTexture2D", { { "size", Vector2(64, 32) } }) } });
 	Node *hero = node("Node2D", "Hero");
 	hero->add_child(scripted(node("Node", "Worn"), "bag",
-			{ { "slot_names", Array::make(StringName("Weapon")) },
+			{ { "slot_names", TypedArray<StringName>(Array::make("Weapon")) },
 					{ "held", Array::make(scripted(resource("Resource"), "item_stack", { { "item", sword } })) } }));
 	Node *fighting = doing("TWAttackAction", {}, { { "strength", 3 } }, hero);
 	in_tree(hero);
@@ -155,8 +155,8 @@ TEST("A swing that starts with the scene is armed, shows its weapon, and is put 
 }
 
 TEST("An attack without the hit box's script says so and finishes") {
+	begin_without({ "res://addons/tarnwick/runtime/hit_box.gd" });
 	Reports reports;
-	Scripts::remove("res://addons/tarnwick/runtime/hit_box.gd");
 	CHECK(doing("TWAttackAction", {}, {}, in_tree(node("Node3D", "Hero")))->call("is_finished", 0));
 	CHECK_EQ(reports.take().count("\"box\" is null"), 2);
 }

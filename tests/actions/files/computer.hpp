@@ -19,29 +19,33 @@ namespace test {
 namespace fs = std::filesystem;
 
 // A player's computer inside the test's scratch folder, so deep in it that a few ".." too many still end there:
-//     disk/users/player   home, with papers/documents     disk/games/game   the project and the working folder
+//     disk/users/player   home, with papers/documents, and game, the project and the working folder
 //     disk/data/...       user:// and the bin             disk/programs     all that PATH finds
 class Computer {
 public:
-	const fs::path disk = fs::canonical(getenv("XDG_DATA_HOME")) / "a/b/c/disk";
+	const fs::path disk =
+			getenv("TEST_DISK") ? fs::path(getenv("TEST_DISK")) : fs::canonical(getenv("HOME")) / "a/b/c/disk";
 	const fs::path home = disk / "users/player";
-	const fs::path game = disk / "games/game";
+	const fs::path game = home / "game";
 	const fs::path bin = disk / "data/Trash/files";
 	fs::path saves;
 
 	Computer() {
-		for (const fs::path &folder : { home / "papers/documents", game, disk / "programs", disk / "data" }) {
+		for (const fs::path &folder : { home / "papers/documents", disk / "programs", disk / "data" }) {
 			fs::create_directories(folder);
 		}
-		put(home / ".config/user-dirs.dirs", "XDG_DOCUMENTS_DIR=\"$HOME/papers/documents\"\n");
+		put_program(disk / "programs/xdg-user-dir", "echo $HOME/papers/documents");
+		if (!getenv("TEST_DISK")) {
+			fs::create_symlink("/bin/mv", disk / "programs/mv");
+		}
+		setenv("TEST_DISK", disk.c_str(), 1);
 		setenv("HOME", home.c_str(), 1);
 		setenv("XDG_DATA_HOME", (disk / "data").c_str(), 1);
 		setenv("PATH", (disk / "programs").c_str(), 1);
 		unsetenv("XDG_CONFIG_HOME");
-		fs::current_path(game);
-		const bool has_started = restart();
+		begin_without({});
 		saves = godot::OS::get_singleton()->get_user_data_dir().utf8().get_data();
-		if (!has_started || saves.string().rfind(disk.string(), 0) != 0) {
+		if (saves.string().rfind(disk.string(), 0) != 0) {
 			std::abort();
 		}
 	}

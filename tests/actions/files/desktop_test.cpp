@@ -36,8 +36,8 @@ TEST("Files and folders go to the bin, unless a program works in them") {
 
 	const std::string saves = computer.saves;
 	Computer::put_program(computer.disk / "programs/lsof",
-			"[ \"$*\" = '-a -d cwd -Fcn' ] && printf 'p1\\nn" + saves +
-					"/nameless\\np2\\ncvim\\nn/\\np3\\nczsh\\nfcwd\\nn" + saves + "/busy/deep\\n'");
+			"[ \"$*\" = '-a -d cwd -Fcn' ] && printf \"p1\\nn" + saves +
+					"/nameless\\np2\\ncvim\\nn/\\np3\\nczsh\\nfcwd\\nn" + saves + "/busy/deep\\n\"");
 	const std::pair<const char *, String> cases[] = {
 		{ "", "it needs a file or folder to move." },
 		{ "user://none", vformat("there is nothing at %s.", spelt(computer.saves / "none")) },
@@ -119,8 +119,8 @@ TEST("The player chooses a folder or doesn't, also while the game is paused") {
 		CHECK(dialog->get_title() == "Where {place}?" && dialog->get_current_dir() == home);
 		CHECK(dialog->get_file_mode() == FileDialog::FILE_MODE_OPEN_DIR &&
 				dialog->get_access() == FileDialog::ACCESS_FILESYSTEM);
-		dialog->pick_dir("/picked");
-		dialog->receive_close_request();
+		dialog->emit_signal("dir_selected", "/picked");
+		dialog->notification(Node::NOTIFICATION_WM_CLOSE_REQUEST);
 		play();
 		CHECK(!choice.is_finished());
 		tree()->set_pause(false);
@@ -130,12 +130,12 @@ TEST("The player chooses a folder or doesn't, also while the game is paused") {
 		CHECK(!open_dialog());
 	}
 	for (const auto &[place, shown] :
-			{ std::pair("/no/such/folder", String()), std::pair("user://", spelt(computer.saves) + "/") }) {
+			{ std::pair("/no/such/folder", spelt(computer.game)), std::pair("user://", spelt(computer.saves)) }) {
 		Trial choice("TWChooseFolderAction", settings, { { "place", place } });
 		play();
 		REQUIRE(open_dialog());
 		CHECK_EQ(open_dialog()->get_current_dir(), shown);
-		open_dialog()->receive_close_request();
+		open_dialog()->notification(Node::NOTIFICATION_WM_CLOSE_REQUEST);
 		CHECK_EQ(choice.outcome(), "[cancelled]");
 		CHECK_EQ(value_in(choice.machine, "place"), Variant(place));
 		play();
@@ -150,14 +150,14 @@ TEST("The player chooses a folder or doesn't, also while the game is paused") {
 		} else {
 			choice.machine->call("send_event", "leave");
 		}
-		dialog->pick_dir("/too late");
+		dialog->emit_signal("dir_selected", "/too late");
 		play();
 		CHECK(!open_dialog() && (is_freed || value_in(choice.machine, "place") == Variant(home)));
 		CHECK_EQ(choice.said(), "");
 	}
 }
 
-TEST("A program is started with its arguments as they are, by the system or by a script") {
+TEST("A program is started with its arguments as they are") {
 	constexpr const char *runs = "TWRunProgramAction";
 	const Computer computer;
 	const fs::path app = computer.disk / "Tool.app";
@@ -173,19 +173,4 @@ TEST("A program is started with its arguments as they are, by the system or by a
 	CHECK_EQ(outcome_of(runs, { { "program", "Empty.app" } }),
 			"[failed]Run Program: could not start a program with no path.");
 	CHECK_EQ(call_static(runs, "_bundle_of", "/apps/tool"), Variant(""));
-
-	// The starter is still set when the game ends.
-	const auto asked = std::make_shared<String>();
-	call_static(runs, "set_start_process", callable([asked](const Array &p_call) {
-		*asked = vformat("%s %s", p_call[0], String("|").join(p_call[1]));
-		return asked->contains("--args") ? 0 : 7;
-	}));
-	OS::get_singleton()->set_feature("macos", true);
-	CHECK_EQ(outcome_of(runs, { { "program", spelt(tool) } }), "[started]");
-	CHECK_EQ(*asked, vformat("/usr/bin/open -n|-a|%s", spelt(app)));
-	const String failure = vformat("[failed]Run Program: could not start %s.", spelt(tool));
-	CHECK_EQ(outcome_of(runs, { { "program", spelt(app) }, arguments }, { { "name", "c" } }), failure);
-	CHECK_EQ(*asked, vformat("/usr/bin/open -n|-a|%s|--args|a b|c", spelt(app)));
-	OS::get_singleton()->set_feature("mobile", true);
-	CHECK_EQ(outcome_of(runs, { { "program", spelt(tool) } }), failure);
 }

@@ -118,7 +118,7 @@ TEST("What can't be read, written or changed is told, by an event or in words") 
 	for (const auto &[name, bytes] : files) {
 		CHECK(text_of(computer.saves / name) == bytes);
 	}
-	CHECK(fs::is_directory(computer.saves / "folder") && fs::is_empty(computer.game));
+	CHECK(fs::is_directory(computer.saves / "folder") && !fs::exists(computer.game / "a"));
 }
 
 TEST("A write that finds no room is a failure, and leaves the file as it was") {
@@ -171,7 +171,7 @@ TEST("A plain name stays in the save folder, whatever a player types") {
 		{ in_full.path_join("it.txt"), "", outside, true },
 		// A folder that the player chose.
 		{ "{name}/it.txt", in_full, outside, true },
-		{ "{name}it.txt", in_full + "/", outside, true },
+		{ "{name}it.txt", vformat("%s/", in_full), outside, true },
 		{ "{name}/it.txt", "", outside, false },
 	};
 	for (const auto &[file, name, place, is_allowed] : cases) {

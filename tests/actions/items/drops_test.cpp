@@ -1,8 +1,9 @@
 #include "items.hpp"
 
+#include "support/scripts.hpp"
+
 #include <godot_cpp/classes/node2d.hpp>
 #include <godot_cpp/classes/node3d.hpp>
-#include <script/cpp_script.hpp>
 
 using namespace godot;
 using namespace test;
@@ -58,12 +59,11 @@ TEST("A drop is all that was asked for in one pickup, or nothing") {
 }
 
 TEST("A pickup's Inventory may set itself up as it joins the scene") {
-	const ScriptFile late("res://late_bag.gd", "", [](ScriptBuilder &script) {
-		script.extends("TWInventory");
-		script.method(D_METHOD("room_for", "item"), [](Node *self, const Item &thing) {
-			return self->is_node_ready() ? Scripts::call_base(self, "room_for", thing) : Variant(0);
-		});
-	});
+	const test::Script late("res://late_bag.gd", R"(
+		extends TWInventory
+		func room_for(item: Resource) -> int:
+			return super(item) if is_node_ready() else 0
+	)");
 	Node *root = node("Node2D", "Pickup");
 	Node *inside = bag(root);
 	inside->set_script(ResourceLoader::get_singleton()->load("res://late_bag.gd"));
@@ -140,15 +140,17 @@ TEST("Loot is on the ground and out of the bag before any of it is told, and all
 
 TEST("Loot that no pickup was made for stays in the bag, untold") {
 	const Item anvil = item("Anvil");
-	const ScriptFile choosy("res://addons/tarnwick/runtime/ground_loot.gd", "", [&](ScriptBuilder &script) {
-		script.extends("Node").method(D_METHOD("_show_words"), [](Node *) {});
-		script.static_method(D_METHOD("lay", "home", "place", "item", "count", "spread"),
-				[&](Node *home, const Vector2 &, const Item &laid, int64_t, const Vector2 &) {
-					return laid.is_null() || laid == anvil
-							? nullptr
-							: in_tree(node("Node", "Pickup", { { "script", addon_script("ground_loot") } }), home);
-				});
-	});
+	const test::Script choosy("res://addons/tarnwick/runtime/ground_loot.gd", R"(
+		extends Node
+		func _show_words() -> void:
+			pass
+		static func lay(home: Node, _place: Vector2, item: Resource, _count: int, _spread: Vector2) -> Node:
+			if not item or item.display_name == "Anvil":
+				return null
+			var pickup := new()
+			home.add_child(pickup)
+			return pickup
+	)");
 	const Holder goblin("Goblin", 0, "Node2D", level());
 	goblin.carry(anvil, 2);
 	goblin.carry(item("Key"), 3);

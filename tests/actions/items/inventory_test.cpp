@@ -1,6 +1,6 @@
 #include "items.hpp"
 
-#include <script/cpp_script.hpp>
+#include "support/scripts.hpp"
 
 #include <random>
 
@@ -164,10 +164,12 @@ TEST("Without an Inventory, an item or a machine, an item action says so and fin
 }
 
 TEST("Every item action finishes without the add-on's scripts") {
-	Reports reports;
-	for (const char *script : { "item", "bag", "tarnwick_items", "tarnwick_stats", "ground_loot" }) {
-		Scripts::remove(vformat("res://addons/tarnwick/runtime/%s.gd", script));
+	std::vector<std::string> scripts;
+	for (const char *name : { "item", "bag", "tarnwick_items", "tarnwick_stats", "ground_loot" }) {
+		scripts.push_back(std::string("res://addons/tarnwick/runtime/") + name + ".gd");
 	}
+	begin_without(scripts);
+	Reports reports;
 	Node *hero = in_tree(node("Node2D", "Hero"));
 	const Ref<Resource> thing = resource("Resource");
 	for (const char *kind : { "TWAddItemAction", "TWGiveItemAction", "TWPickItemAction", "TWOfferItemAction",
@@ -487,20 +489,26 @@ TEST("What is shown of an item follows the variable, and is cleared without one"
 
 TEST("Whoever hears of a change in an Inventory may free the machine that made it") {
 	Variant victim;
-	const ScriptFile trapped("res://addons/tarnwick/runtime/trapped_bag.gd", "", [&](ScriptBuilder &script) {
-		const auto spring = [&](const Variant &answer) {
-			if (Object *alive = victim.get_validated_object()) {
-				memdelete(alive);
-			}
-			return answer;
-		};
-		script.extends("TWInventory");
-		for (const char *method : { "add", "take", "has" }) {
-			script.method(D_METHOD(method, "item", "how_many"), [=](Node *self, const Item &thing, int64_t how_many) {
-				return spring(Scripts::call_base(self, method, thing, how_many));
-			});
-		}
-	});
+	const test::Script trapped("res://addons/tarnwick/runtime/trapped_bag.gd", R"(
+		extends TWInventory
+		func add(item: Resource, how_many: int) -> int:
+			var added := super(item, how_many)
+			spring.call()
+			return added
+		func take(item: Resource, how_many: int) -> void:
+			super(item, how_many)
+			spring.call()
+		func has(item: Resource, how_many := 1) -> bool:
+			var is_there := super(item, how_many)
+			spring.call()
+			return is_there
+	)",
+			{ { "spring", [&](const Array &) {
+				   if (Object *alive = victim.get_validated_object()) {
+					   memdelete(alive);
+				   }
+				   return Variant();
+			   } } });
 	const Item sword = weapon("Sword", 2);
 	sword->set("used_up", true);
 	Reports reports;

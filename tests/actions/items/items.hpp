@@ -5,6 +5,7 @@
 
 #include <godot_cpp/classes/packed_scene.hpp>
 #include <godot_cpp/classes/resource_loader.hpp>
+#include <godot_cpp/variant/typed_array.hpp>
 #include <godot_cpp/variant/utility_functions.hpp>
 
 #include <memory>
@@ -64,7 +65,7 @@ struct Holder {
 	explicit Holder(
 			const char *p_name, int p_slots = 0, const char *p_class = "Node2D", godot::Node *p_parent = nullptr) :
 			body(in_tree(node(p_class, p_name), p_parent)), pack(bag(body, p_slots)), worn(bag(body, 0, "Worn")) {
-		worn->set("slot_names", godot::Array::make(godot::StringName("hand"), godot::StringName("head")));
+		worn->set("slot_names", godot::TypedArray<godot::StringName>(godot::Array::make("hand", "head")));
 		const godot::Array variables = godot::Array::make(variable("damage", 1.0));
 		stats = in_tree(machine(design(godot::Array::make(state("Idle")), { { "variables", variables } })), body);
 	}

@@ -1,14 +1,16 @@
 #include "support/kind_tables.hpp"
 
-#include <script/cpp_script.hpp>
+#include <godot_cpp/classes/resource_loader.hpp>
 
 using namespace godot;
 using namespace test;
 
-static const char *const QUEST_LOG = "res://addons/tarnwick/runtime/quests.gd";
+static Ref<Resource> add_on_script(const char *p_name) {
+	return ResourceLoader::get_singleton()->load(vformat("res://addons/tarnwick/runtime/%s.gd", p_name));
+}
 
 static Ref<Resource> rats() {
-	return resource("Resource", { { "script", Scripts::find_global("TWQuest") }, { "title", "Rats" } });
+	return resource("Resource", { { "script", add_on_script("quest") }, { "title", "Rats" } });
 }
 
 TEST("Quest actions name their quest, and refuse one that is missing or in the wrong state") {
@@ -29,14 +31,14 @@ TEST("Quest actions name their quest, and refuse one that is missing or in the w
 	});
 
 	doing("TWCompleteQuestAction", { { "quest", quest } });
-	CHECK(bool(Scripts::load(QUEST_LOG)->call("is_tracked", quest)));
+	CHECK(bool(add_on_script("quests")->call("is_tracked", quest)));
 	doing("TWTrackQuestAction", { { "quest", quest }, { "tracked", false } });
-	CHECK(!Scripts::load(QUEST_LOG)->call("is_tracked", quest));
+	CHECK(!add_on_script("quests")->call("is_tracked", quest));
 }
 
 TEST("Without a quest log, quest actions finish without a word") {
+	begin_without({ "res://addons/tarnwick/runtime/quests.gd" });
 	Reports reports;
-	Scripts::remove(QUEST_LOG);
 	for (const char *kind : { "TWStartQuestAction", "TWCompleteQuestAction", "TWFailQuestAction",
 				 "TWAbandonQuestAction", "TWTrackQuestAction" }) {
 		CHECK(bool(doing(kind, { { "quest", rats() } })->call("is_finished", 0)));

@@ -3,11 +3,12 @@
 #include <godot_cpp/classes/dir_access.hpp>
 #include <godot_cpp/classes/file_access.hpp>
 #include <godot_cpp/classes/json.hpp>
+#include <godot_cpp/classes/packed_scene.hpp>
 #include <godot_cpp/classes/project_settings.hpp>
+#include <godot_cpp/classes/resource_loader.hpp>
 #include <godot_cpp/variant/utility_functions.hpp>
 
 #include <csignal>
-#include <filesystem>
 
 #include <sys/resource.h>
 #include <sys/wait.h>
@@ -53,25 +54,23 @@ String spelt(const Variant &p_value) {
 	return UtilityFunctions::var_to_str(p_value);
 }
 
-String play_save_point() {
-	const std::filesystem::path build = std::filesystem::canonical("/proc/self/exe").parent_path();
-	const std::filesystem::path project = std::filesystem::path(__FILE__).parent_path() / "../../play";
-	const std::string command = (build / "player").string() + " --path '" + project.string() + "' --extension '" +
-			(build / "libtarnwick_core.so").string() +
-			"' res://scene/save_point.tscn --fixed-fps 60 --quit-after 3 2>&1";
-	std::string output(1000, '\0');
-	FILE *player = popen(command.c_str(), "r");
-	output.resize(fread(output.data(), 1, output.size(), player));
-	CHECK(pclose(player) == 0);
-	return String::utf8(output.c_str());
-}
-
 } // namespace
 
 TEST("A game is saved in one process and goes on in another") {
-	CHECK_EQ(play_save_point(), String("Saved\n"));
-	CHECK_EQ(play_save_point(),
-			String::utf8("Zoë, glad, true: 150 of 150 at (3, -4.5), 2.5 fast, with key, 2 and 12 coins\n"));
+	const Ref<PackedScene> save_point =
+			ResourceLoader::get_singleton()->load(TARNWICK_SOURCE "/tests/play/scene/save_point.tscn");
+	const Node *game = in_tree(save_point->instantiate());
+	play(3);
+	Node *machine = game->get_node_or_null("Machine");
+	if (!getenv("HAS_SAVED")) {
+		CHECK_EQ(state_of(machine), String("Saved"));
+		setenv("HAS_SAVED", "1", 1);
+		begin_anew();
+	}
+	CHECK_EQ(state_of(machine), String("Loading"));
+	CHECK_EQ(spelt(Dictionary(machine->get("values")).values()),
+			String::utf8("[150, 150, 2.5, \"Zoë\", &\"glad\", true, Vector2(3, -4.5), [\"key\", 2], 12]"));
+	CHECK_EQ(machines("global_value", "coins"), Variant(12));
 }
 
 TEST("A save is the file that players already have, without what can't outlast the run") {
@@ -82,7 +81,7 @@ TEST("A save is the file that players already have, without what can't outlast t
 	machines("set_global_value", "name", "the world's");
 	Node *hero = holding(Array::make(variable("name", "Ada"), variable("coins", 7, { { "is_global", true } })));
 	hero->call("set_value", "friend", hero);
-	hero->call("set_value", "party", Dictionary({ { "first", Array::make(hero) } }));
+	hero->call("set_value", "party", dictionary({ { "first", Array::make(hero) } }));
 	hero->call("set_value", "endless", endless);
 	CHECK(save(hero));
 	endless.clear();
@@ -152,12 +151,12 @@ TEST("A list that only takes nodes is saved while it is empty, as any other") {
 	const Variant foes = UtilityFunctions::str_to_var("Array[Node]([])");
 	machines("set_global_value", "foes", foes);
 	Node *hero = holding(Array::make(variable("near", Array())));
-	hero->call("set_value", "near", Dictionary({ { "foes", foes } }));
+	hero->call("set_value", "near", dictionary({ { "foes", foes } }));
 	Reports reports;
 	CHECK(save(hero) && load(hero));
 	CHECK_EQ(reports.take(), String());
 	CHECK_EQ(spelt(Array::make(value_in(hero, "near"), machines("global_value", "foes"))),
-			spelt(Array::make(Dictionary({ { "foes", Array() } }), Array())));
+			spelt(Array::make(dictionary({ { "foes", Array() } }), Array())));
 }
 
 TEST("A loaded value isn't cut by a limit that is loaded after it") {

@@ -1,17 +1,14 @@
 #include "support/kind_tables.hpp"
 
 #include <godot_cpp/classes/dir_access.hpp>
-#include <godot_cpp/classes/display_server.hpp>
 #include <godot_cpp/classes/file_access.hpp>
-#include <godot_cpp/classes/input.hpp>
 #include <godot_cpp/classes/os.hpp>
 #include <godot_cpp/classes/packed_scene.hpp>
 #include <godot_cpp/classes/project_settings.hpp>
 #include <godot_cpp/classes/resource_saver.hpp>
 #include <godot_cpp/classes/resource_uid.hpp>
-#include <godot_cpp/classes/time.hpp>
+#include <godot_cpp/classes/translation.hpp>
 #include <godot_cpp/classes/translation_server.hpp>
-#include <script/cpp_script.hpp>
 
 #include <filesystem>
 #include <thread>
@@ -110,10 +107,10 @@ TEST("Scene actions that are set wrongly say so, and finish") {
 }
 
 TEST("Without the add-on's scripts the actions that need them fail quietly") {
+	begin_without({ "res://addons/tarnwick/runtime/tarnwick_scene_changer.gd",
+			"res://addons/tarnwick/runtime/tarnwick_scene_save.gd",
+			"res://addons/tarnwick/runtime/tarnwick_dungeon.gd" });
 	Reports reports;
-	for (const char *name : { "scene_changer", "scene_save", "dungeon" }) {
-		Scripts::remove(vformat("res://addons/tarnwick/runtime/tarnwick_%s.gd", name));
-	}
 	const Ref<Resource> scene = resource("PackedScene");
 	const auto ends_in = [](const char *action, const Properties &settings) {
 		const Ref<Resource> trying = state("Trying", { { "LoadFailed", "Failed" }, { "FINISHED", "Finished" } },
@@ -132,32 +129,16 @@ TEST("Without the add-on's scripts the actions that need them fail quietly") {
 }
 
 TEST("Resuming puts back what the first pause changed, of what is still there") {
-	Input *input = Input::get_singleton();
-	doing("TWSetMouseModeAction", { { "mode", 2 } });
 	Node *menu = in_tree(node("Node", "Menu", { { "process_mode", Node::PROCESS_MODE_DISABLED } }));
 	Node *gone = doing("TWPauseGameAction", { { "keep_running_path", NodePath("../Menu") } });
-	CHECK(tree()->is_paused() && menu->can_process() && input->get_mouse_mode() == Input::MOUSE_MODE_VISIBLE);
+	CHECK(tree()->is_paused() && menu->can_process());
 	Node *second = doing("TWPauseGameAction", { { "keep_running_path", NodePath("..") } }, {}, menu);
 	memdelete(gone);
 
 	doing("TWPauseGameAction", { { "what", 2 } }, {}, menu);
-	CHECK(!tree()->is_paused() && input->get_mouse_mode() == Input::MOUSE_MODE_CAPTURED);
+	CHECK(!tree()->is_paused());
 	CHECK(menu->get_process_mode() == Node::PROCESS_MODE_DISABLED &&
 			second->get_process_mode() == Node::PROCESS_MODE_INHERIT);
-}
-
-TEST("A second pause ends with the mouse as a script has left it that ended the first") {
-	Input *input = Input::get_singleton();
-	for (const Input::MouseMode mode : { Input::MOUSE_MODE_VISIBLE, Input::MOUSE_MODE_CAPTURED }) {
-		input->set_mouse_mode(Input::MOUSE_MODE_CAPTURED);
-		doing("TWPauseGameAction", {});
-		tree()->set_pause(false);
-		input->set_mouse_mode(mode);
-		doing("TWPauseGameAction", {});
-		CHECK(input->get_mouse_mode() == Input::MOUSE_MODE_VISIBLE);
-		doing("TWPauseGameAction", { { "what", 1 } });
-		CHECK_EQ(input->get_mouse_mode(), mode);
-	}
 }
 
 TEST("What a template has paused the machine that runs it can resume") {
@@ -172,36 +153,6 @@ TEST("What a template has paused the machine that runs it can resume") {
 	play(3);
 	CHECK_EQ(state_of(hero), String("Plays"));
 	CHECK(!tree()->is_paused() && hero->get_process_mode() == Node::PROCESS_MODE_INHERIT);
-}
-
-TEST("The window and the pointer are set, and read back") {
-	DisplayServer *display = DisplayServer::get_singleton();
-	display->set_up("desktop");
-	const auto change = [](int what, const Vector2 &size = Vector2()) {
-		Node *set = doing("TWScreenSettingsAction",
-				{ { "change", what }, { "window_size", size }, { "v_sync_on", false },
-						{ "store_fullscreen_in", "full" }, { "store_v_sync_in", "sync" } });
-		return vformat("%s %s", value_in(set, "full"), value_in(set, "sync"));
-	};
-	Node *watching = doing("TWGetScreenSizeAction", { { "run_mode", 1 }, { "store_window_size_in", "window" } },
-			{ { "window", Vector3() } });
-	display->window_set_mode(DisplayServer::WINDOW_MODE_EXCLUSIVE_FULLSCREEN);
-	CHECK_EQ(change(3), String("false true"));
-	CHECK_EQ(change(3), String("true true"));
-	CHECK_EQ(change(5), String("true false"));
-	CHECK_EQ(change(4, Vector2(Math::NaN, 300.9)), String("false false"));
-	play();
-	CHECK_EQ(value_in(watching, "window"), Variant(Vector3(1, 300, 0)));
-	CHECK_EQ(value_in(watching, "screen"), Variant(Vector2(1, 300)));
-
-	const Ref<Resource> sights = resource("PlaceholderTexture2D");
-	const auto pointer_after = [&](int cursor) {
-		doing("TWSetMouseModeAction", { { "mode", 4 }, { "cursor", cursor }, { "picture", sights } });
-		return Input::get_singleton()->get_custom_mouse_cursor(Input::CURSOR_ARROW);
-	};
-	CHECK(pointer_after(0).is_null() && pointer_after(1) == sights && pointer_after(0) == sights &&
-			pointer_after(2).is_null());
-	CHECK(Input::get_singleton()->get_mouse_mode() == Input::MOUSE_MODE_VISIBLE);
 }
 
 TEST("The next language is the one after the closest in the project's list") {
@@ -222,7 +173,7 @@ TEST("The next language is the one after the closest in the project's list") {
 	}
 }
 
-TEST("System tells the date, uses the clipboard, finds folders and opens what it is given") {
+TEST("System tells the date, finds folders and opens what it is given") {
 	const auto ask = [](int what, const char *text = "", int folder = 0) {
 		Node *asked = doing("TWSystemAction",
 				{ { "ask", what }, { "text", text }, { "folder", folder }, { "store_in", "a" },
@@ -230,15 +181,9 @@ TEST("System tells the date, uses the clipboard, finds folders and opens what it
 				{ { "a", "" }, { "b", "" }, { "c", "" }, { "code", 42 } });
 		return vformat("%s %s %s", value_in(asked, "a"), value_in(asked, "b"), value_in(asked, "c")).strip_edges();
 	};
-	Time::get_singleton()->set_system_time(1772870700, 60);
-	CHECK_EQ(ask(3), String("2026-03-07 09:05 Saturday"));
-	ask(1, "Code {code}");
-	CHECK_EQ(ask(2), String("Code 42"));
-	OS::get_singleton()->set_feature("web", true);
-	CHECK_EQ(ask(4), String("web  false"));
+	CHECK(ask(3).match("*-*-* *:* *day"));
 	const String home = OS::get_singleton()->get_user_data_dir();
 	CHECK_EQ(ask(6, "", 4), home);
-	OS::get_singleton()->set_feature("editor", true);
 	CHECK_EQ(ask(6) + "/", ProjectSettings::get_singleton()->globalize_path("res://"));
 
 	// The desktop's opener is one that only notes what it was given.

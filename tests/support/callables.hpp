@@ -1,9 +1,5 @@
 #pragma once
 
-#ifdef ENGINE_INSIDES
-#	include "engine/script/script_lambda.hpp"
-#endif
-
 #include <godot_cpp/core/memory.hpp>
 #include <godot_cpp/variant/array.hpp>
 #include <godot_cpp/variant/callable.hpp>
@@ -14,13 +10,7 @@
 
 namespace test {
 
-#ifdef ENGINE_INSIDES
-using FunctionBase = godot::ScriptLambda;
-#else
-using FunctionBase = godot::CallableCustom;
-#endif
-
-class Function : public FunctionBase {
+class Function : public godot::CallableCustom {
 public:
 	using Body = std::function<godot::Variant(const godot::Array &arguments)>;
 

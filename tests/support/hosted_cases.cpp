@@ -2,7 +2,6 @@
 
 #include "engine_process.hpp"
 
-#include <algorithm>
 #include <cstdlib>
 #include <fstream>
 
@@ -13,13 +12,13 @@ namespace {
 const fs::path tests_folder = fs::path(__FILE__).parent_path().parent_path();
 
 // Below tests/, and without what comes after the last dot.
-std::vector<std::string> files_in(const std::vector<std::string> &p_folders) {
+std::vector<std::string> files_with_cases() {
 	std::vector<std::string> files;
 	for (const fs::directory_entry &entry : fs::recursive_directory_iterator(tests_folder)) {
 		const std::string file = entry.path().lexically_relative(tests_folder).replace_extension().string();
-		const bool is_wanted = std::any_of(p_folders.begin(), p_folders.end(),
-				[&](const std::string &folder) { return file == folder || file.rfind(folder + "/", 0) == 0; });
-		if (is_wanted && entry.path().extension() == ".cpp") {
+		const std::string ending = "_test";
+		if (entry.path().extension() == ".cpp" && file.size() > ending.size() &&
+				file.compare(file.size() - ending.size(), ending.size(), ending) == 0) {
 			files.push_back(file);
 		}
 	}
@@ -48,10 +47,9 @@ std::string verdict(int p_status, const fs::path &, const fs::path &p_err) {
 
 } // namespace
 
-std::vector<test::Job> test::hosted_cases(
-		const fs::path &p_engine, const fs::path &p_game, const std::vector<std::string> &p_folders) {
+std::vector<test::Job> test::hosted_cases(const fs::path &p_engine, const fs::path &p_game) {
 	std::vector<Job> jobs;
-	for (const std::string &file : files_in(p_folders)) {
+	for (const std::string &file : files_with_cases()) {
 		for (const std::string &name : cases_in(file)) {
 			Job job;
 			job.name = file + ": " + name;

@@ -1,13 +1,9 @@
 #pragma once
 
-#ifdef ENGINE_INSIDES
-#	include "engine/core/error_handler.hpp"
-#else
-#	include <godot_cpp/classes/logger.hpp>
-#	include <godot_cpp/classes/os.hpp>
-#	include <godot_cpp/classes/script_backtrace.hpp>
-#	include <godot_cpp/variant/typed_array.hpp>
-#endif
+#include <godot_cpp/classes/logger.hpp>
+#include <godot_cpp/classes/os.hpp>
+#include <godot_cpp/classes/script_backtrace.hpp>
+#include <godot_cpp/variant/typed_array.hpp>
 
 #include <godot_cpp/variant/packed_string_array.hpp>
 #include <godot_cpp/variant/variant.hpp>
@@ -15,25 +11,6 @@
 #include <mutex>
 
 namespace test {
-
-#ifdef ENGINE_INSIDES
-
-// Hears warnings and errors in place of standard error.
-class Reports {
-public:
-	// Those since the last time, each on a line.
-	godot::String take() {
-		const godot::String taken = godot::String("\n").join(told);
-		told.clear();
-		return taken;
-	}
-
-private:
-	godot::PackedStringArray told;
-	godot::ErrorHandler handler{ [this](const godot::ErrorReport &report) { told.push_back(report.text); }, true };
-};
-
-#else
 
 // The engine tells it of warnings and errors, from whatever thread.
 class Ear : public godot::Logger {
@@ -78,7 +55,5 @@ public:
 private:
 	godot::Ref<Ear> ear;
 };
-
-#endif
 
 } // namespace test

@@ -1,9 +1,5 @@
 #pragma once
 
-#ifdef ENGINE_INSIDES
-#	include "engine/main/session.hpp"
-#endif
-
 #include <godot_cpp/variant/variant.hpp>
 
 #include <string>
@@ -26,7 +22,6 @@ void fail(const char *p_file, int p_line, const godot::String &p_what);
 
 // Lets the game go on for so many frames of a sixtieth of a second.
 void play(int p_frames = 1);
-#ifndef ENGINE_INSIDES
 // The same in frames of another length, in the game's own time: physics frames, too, are as long.
 void play(int p_frames, double p_delta);
 
@@ -40,12 +35,6 @@ void follow_frames();
 // Begins the case anew in a copy of the game that lacks these files: some of the add-on's scripts, say. The copy lies
 // in the case's own folder, and is where the engine works from then on.
 void begin_without(const std::vector<std::string> &p_files);
-#endif
-
-#ifdef ENGINE_INSIDES
-// Ends the engine and starts it anew. Whether it let the extension in: the library's own, when none is named.
-bool restart(const godot::Session::Options &p_options = {}, const std::string &p_extension = "");
-#endif
 
 template <typename A, typename B>
 void check_equal(const A &p_is, const B &p_wanted, const char *p_text, const char *p_file, int p_line) {

@@ -1,3 +1,0 @@
-#pragma once
-
-#include <godot_cpp/variant/packed_arrays.hpp>

@@ -57,5 +57,6 @@ func design_of(kind: String, settings: Dictionary) -> Resource:
 	variable.set(&"default_value", 0.0)
 	var design: Resource = ClassDB.instantiate(&"TWMachineTemplate")
 	design.set(&"states", [state])
+	design.set(&"initial_state", state)
 	design.set(&"variables", [variable])
 	return design

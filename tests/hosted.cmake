@@ -2,8 +2,7 @@
 set(hosted_folders
 	actions/ai/senses_test
 	actions/ai/words_test
-	actions/audio/mixing_test
-	actions/audio/words_test
+	actions/audio
 	actions/camera/view_test
 	actions/camera/words_test
 	actions/color

@@ -10,9 +10,13 @@ using namespace test;
 static const char *const player_classes[] = { "AudioStreamPlayer", "AudioStreamPlayer2D", "AudioStreamPlayer3D" };
 
 static int64_t players_anywhere() {
-	static int64_t count;
-	count = 0;
-	ObjectDB::each([](Object *object) { count += object->get_class().begins_with("AudioStreamPlayer"); });
+	int64_t count = 0;
+	for (const char *player_class : player_classes) {
+		count += tree()->get_root()->find_children("*", player_class, true, false).size();
+	}
+	for (const Variant &id : Node::get_orphan_node_ids()) {
+		count += ObjectDB::get_instance(id)->get_class().begins_with("AudioStreamPlayer");
+	}
 	return count;
 }
 
@@ -43,6 +47,7 @@ TEST("A new player suits the node that it plays for") {
 	}
 	CHECK_EQ(AudioServer::get_singleton()->get_bus_count(), 2);
 	CHECK_EQ(String(AudioServer::get_singleton()->get_bus_send(1)), "Master");
+	fall_silent();
 }
 
 TEST("A thousand sounds leave no player behind, whatever becomes of their parents") {
@@ -75,13 +80,14 @@ TEST("A thousand sounds leave no player behind, whatever becomes of their parent
 	}
 	// Where the first can't join its parent yet, those after it wait.
 	CHECK_EQ(players_anywhere(), 50 * 4 + 200);
-	play(2);
+	hear(2);
 	for (const Variant &owner : level->get_children()) {
 		Object::cast_to<Node>(owner)->get_node_or_null("Machine")->call("send_event", "hush");
 	}
-	play(10);
+	hear(60);
 	CHECK_EQ(players_anywhere(), 0);
 	CHECK_EQ(reports.take(), "");
+	fall_silent();
 }
 
 TEST("A sound at a position is heard there when its maker is gone before the scene is ready") {
@@ -92,12 +98,13 @@ TEST("A sound at a position is heard there when its maker is gone before the sce
 			"tree_entered", callable([level](const Array &) { return tree()->set_current_scene(level), Variant(); }));
 	in_tree(level);
 	memdelete(barrel);
-	play(2);
+	hear(2);
 	REQUIRE(players_under(level).size() == 1 && level->get_child_count() == 1);
 	CHECK_EQ(last_player_under(level)->get("global_position"), Variant(Vector2(120, 30)));
 	tree()->set_pause(true);
-	play(40);
+	hear(60);
 	CHECK(players_under(level).is_empty());
+	fall_silent();
 }
 
 TEST("Wait For End waits through a hold") {
@@ -107,14 +114,15 @@ TEST("Wait For End waits through a hold") {
 				{ { "stream", sound(0.25) }, { "sounds", Array::make(sound(0.25)) }, { "wait_for_end", true } }, {},
 				owner);
 		doing("TWPauseSoundAction", { { "what", 2 } }, {}, owner);
-		play(60);
+		hear(60);
 		CHECK(!has_finished(waiting));
 		doing("TWPauseSoundAction", { { "what", 2 }, { "mode", 1 } }, {}, owner);
-		play(10);
+		hear(10);
 		CHECK(!has_finished(waiting));
-		play(10);
+		hear(30);
 		CHECK(has_finished(waiting) && players_under(owner).is_empty());
 	}
+	fall_silent();
 }
 
 TEST("Nobody waits for a sound at a node that was taken out of the scene, and none is left there for later") {
@@ -125,7 +133,7 @@ TEST("Nobody waits for a sound at a node that was taken out of the scene, and no
 	Node *waiting = machine(design(Array::make(state("Crying", {}, { { "actions", actions } }))));
 	waiting->set("target_path", NodePath("../Pooled"));
 	in_tree(waiting, level);
-	play(3);
+	hear(3);
 	CHECK(!has_finished(waiting));
 	level->remove_child(pooled);
 	play();
@@ -137,6 +145,7 @@ TEST("Nobody waits for a sound at a node that was taken out of the scene, and no
 	CHECK(has_finished(waiting));
 	CHECK_EQ(players_under(pooled).size(), 1);
 	memdelete(pooled);
+	fall_silent();
 }
 
 TEST("A hold takes on every kind of player, and the last word counts") {
@@ -145,14 +154,14 @@ TEST("A hold takes on every kind of player, and the last word counts") {
 		const auto held_after = [&](std::initializer_list<int> modes, bool was_held = false) {
 			Node *player = sounding(player_class, nullptr);
 			if (was_held) {
-				play(2);
+				hear(2);
 				player->set("stream_paused", true);
 				doing("TWPlaySoundAction", { { "player_path", self } }, {}, player);
 			}
 			for (const int mode : modes) {
 				doing("TWMuteAction", { { "what", 1 }, { "player_path", self }, { "mode", mode } }, {}, player);
 			}
-			play(6);
+			hear(6);
 			CHECK(player->get("playing") != player->get("stream_paused"));
 			return bool(player->get("stream_paused"));
 		};
@@ -167,7 +176,8 @@ TEST("A hold takes on every kind of player, and the last word counts") {
 	Node *gone = sounding("AudioStreamPlayer3D", nullptr);
 	doing("TWPauseSoundAction", { { "what", 2 } }, {}, gone);
 	memdelete(gone);
-	play(3);
+	hear(3);
+	fall_silent();
 }
 
 TEST("A fade-out leaves a player as loud as it was, however it ends") {
@@ -201,6 +211,7 @@ TEST("A fade-out leaves a player as loud as it was, however it ends") {
 			{}, owner);
 	play(60);
 	CHECK(player->get("playing") && number_in(player, "volume_db") == 5);
+	fall_silent();
 }
 
 TEST("A script's fade that is cut short doesn't finish") {
@@ -214,6 +225,7 @@ TEST("A script's fade that is cut short doesn't finish") {
 		doing(kind, { { "what", 0 }, { "player_path", NodePath("..") } }, {}, player);
 		CHECK(!player->is_queued_for_deletion() && !player->has_meta(key) && !fade->is_running());
 	}
+	fall_silent();
 }
 
 TEST("A random sound is not the last one, and wanders within its bounds") {
@@ -235,6 +247,7 @@ TEST("A random sound is not the last one, and wanders within its bounds") {
 		pitches[player->get("pitch_scale")] = true;
 	}
 	CHECK(pitches.size() > 10);
+	fall_silent();
 }
 
 TEST("Looping is changed on a player's own copy, which carries on from where it was") {
@@ -244,15 +257,15 @@ TEST("Looping is changed on a player's own copy, which carries on from where it 
 			Node *player = sounding(player_class, nullptr, file);
 			doing("TWSetSoundLoopAction", { { "loop", false } }, {}, player);
 			CHECK(player->get("stream") == Variant(file));
-			play(15);
+			hear(15);
 			player->set("stream_paused", held);
 			doing("TWSetSoundLoopAction", {}, {}, player);
 			const Ref<Resource> copy = player->get("stream");
 			CHECK(copy != file && copy->get_path() == "res://alarm.wav");
-			CHECK(number_in(file.ptr(), "loop_mode") == 0 && number_in(copy.ptr(), "loop_end") == 50);
-			play(60);
+			CHECK(number_in(file.ptr(), "loop_mode") == 0 && number_in(copy.ptr(), "loop_end") == 4000);
+			hear(60);
 			CHECK_EQ(bool(player->get("stream_paused")), held);
-			CHECK(is_about(player->call("get_playback_position"), 0.25, 0.04));
+			CHECK(is_about(player->call("get_playback_position"), 0.25, 0.15));
 
 			// The copy is one player's own, whoever else is given it.
 			doing("TWSetSoundLoopAction", { { "loop", false } }, {}, sounding(player_class, nullptr, copy));
@@ -261,10 +274,11 @@ TEST("Looping is changed on a player's own copy, which carries on from where it 
 			player->set("stream_paused", false);
 			doing("TWSetSoundLoopAction", { { "loop", false } }, {}, player);
 			CHECK(player->get("stream") == Variant(copy));
-			play(20);
+			hear(40);
 			CHECK(!player->get("playing"));
 		}
 	}
+	fall_silent();
 }
 
 TEST("A loop ends with its state although its variable has gone on to another sound") {
@@ -278,6 +292,7 @@ TEST("A loop ends with its state although its variable has gone on to another so
 	car->call("stop");
 	play();
 	CHECK(players_under(owner).is_empty());
+	fall_silent();
 }
 
 TEST("Scripts play sounds as the actions do") {
@@ -302,4 +317,5 @@ TEST("Scripts play sounds as the actions do") {
 	CHECK(players_under(tree()->get_root()).is_empty());
 	at_position->call("play_at", owner, sound(1));
 	CHECK_EQ(last_player_under(tree()->get_root())->get("position"), Variant(Vector2(5, 6)));
+	fall_silent();
 }

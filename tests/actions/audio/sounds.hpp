@@ -10,10 +10,11 @@
 
 namespace test {
 
+// The engine takes 128 samples at a time, so at a low rate the end would come late.
 inline godot::Ref<godot::Resource> sound(double p_seconds, const char *p_file = "", bool p_loops = false) {
 	godot::PackedByteArray data;
-	data.resize(int64_t(p_seconds * 100));
-	const godot::Ref<godot::Resource> made = resource("AudioStreamWAV", { { "data", data }, { "mix_rate", 100 } });
+	data.resize(int64_t(p_seconds * 8000));
+	const godot::Ref<godot::Resource> made = resource("AudioStreamWAV", { { "data", data }, { "mix_rate", 8000 } });
 	if (p_loops) {
 		with(made.ptr(), { { "loop_mode", 1 }, { "loop_end", data.size() } });
 	}
@@ -35,6 +36,14 @@ inline void hear(int p_frames) {
 		play();
 		std::this_thread::sleep_until(next);
 	}
+}
+
+// Ends a case that leaves sounds playing: the engine lets go of what is heard in its own time.
+inline void fall_silent() {
+	for (const godot::Variant &child : tree()->get_root()->get_children()) {
+		godot::Object::cast_to<godot::Node>(child)->queue_free();
+	}
+	hear(20);
 }
 
 inline godot::Array players_under(godot::Node *p_node) {

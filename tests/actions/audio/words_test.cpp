@@ -93,6 +93,7 @@ TEST("Audio actions say what is missing, and finish") {
 			{ "TWTextToSpeechAction", { { "wait_until_said", true } },
 					"Text To Speech on Machine: this computer has no voice to speak with, so \"Hello\" is not heard" },
 	});
+	fall_silent();
 }
 
 TEST("Some warnings come at every visit, others once") {
@@ -133,7 +134,5 @@ TEST("Without the add-on's scripts sounds play through Master, and the music is 
 	CHECK(has_finished(doing("TWPlayMusicAction", { { "music", sound(1) } })));
 	CHECK(has_finished(doing("TWMuteAction", { { "what", 2 } })));
 	CHECK(players_under(tree()->get_root()).is_empty());
-	// The engine lets go of what is heard in its own time.
-	memdelete(owner);
-	hear(20);
+	fall_silent();
 }

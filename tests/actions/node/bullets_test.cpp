@@ -1,5 +1,6 @@
 // Patterns of bullets, and what becomes of them.
 
+#include "actions/audio/sounds.hpp"
 #include "stage.hpp"
 
 #include <godot_cpp/classes/resource_loader.hpp>
@@ -93,7 +94,7 @@ TEST("Bullets leave in fans, rings, spirals and walls with a gap") {
 			return tree()->get_root()->find_children("*", "AudioStreamPlayer", false, false).size();
 		};
 		const int64_t sounds_before = sounds();
-		const Properties loud = { { "count", 3 }, { "sound", resource("AudioStreamWAV") } };
+		const Properties loud = { { "count", 3 }, { "sound", sound(5) } };
 		angles(loud, 1);
 		CHECK_EQ(sounds(), sounds_before + 1);
 		for (int volley = 0; volley < 5; volley++) {
@@ -109,6 +110,7 @@ TEST("Bullets leave in fans, rings, spirals and walls with a gap") {
 		}
 		memdelete(scene);
 	}
+	fall_silent();
 }
 
 TEST("Bullets hit, pierce, bounce, home and end") {

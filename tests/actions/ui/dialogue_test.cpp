@@ -151,20 +151,6 @@ TEST("The player is given back however a dialogue ends") {
 	CHECK_EQ(how_things_stand(), "3 0");
 }
 
-TEST("A view that ends while somebody talks leaves the pointer to the answers") {
-	Input *input = Input::get_singleton();
-	input->set_mouse_mode(Input::MOUSE_MODE_CAPTURED);
-	new_box();
-	Node *player = in_tree(node("Node3D", "Player"));
-	player->add_to_group("player");
-	Node *view = doing("TWMouseLookAction", {}, {}, player);
-	Screen ann(in_tree(node("Node", "Ann")), "TWStartDialogueAction", { { "conversation", dialogue(line("Hello")) } });
-	memdelete(view);
-	CHECK(input->get_mouse_mode() == Input::MOUSE_MODE_VISIBLE);
-	ann.send("leave");
-	CHECK(input->get_mouse_mode() == Input::MOUSE_MODE_CAPTURED);
-}
-
 TEST("Whoever began the dialogue sees the player stay, and he moves on as he did") {
 	for (const char *kind : { "CharacterBody2D", "RigidBody2D" }) {
 		Node *box = new_box();

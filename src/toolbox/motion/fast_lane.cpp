@@ -63,7 +63,7 @@ int32_t TWFastLane::add_wander(bool p_physics, Object *p_machine, Node *p_body, 
 		double p_pause, const Variant &p_place) {
 	return add(p_physics, p_machine, p_body,
 			Wander{ as_vector3(p_home), p_radius, p_speed, p_arrive_within, p_pause_for, p_extra_pause, p_waited,
-					p_pause, as_vector3(p_place), p_place.get_type() != Variant::NIL, false, 0 });
+					p_pause, as_vector3(p_place), p_place.get_type() != Variant::NIL, false, 0, {} });
 }
 
 static Node *target_of(TWMachineBase *p_machine) {
@@ -215,7 +215,9 @@ void TWFastLane::go_on(Chase &p_chase, const Turn &p_turn) {
 	Object *target = held ? object_in(*held) : nullptr;
 	const Place there = place_of(target);
 	const Vector3 way = way_to_walk(p_turn.here, there.at);
-	const double out_of_reach_by = there.kind == Place::NOWHERE ? Math::INF : way.length() - p_chase.stop_within;
+	const double out_of_reach_by = there.kind == Place::NOWHERE
+			? Math::INF
+			: p_chase.arrival.out_of_reach_by(p_turn.body, as_class<Node>(target), way.length(), p_chase.stop_within);
 	if (p_chase.arrival.is_news(out_of_reach_by, p_chase.speed, p_turn.delta)) {
 		Callable(p_chase.told).call(target);
 	} else if (out_of_reach_by > 0 && there.kind != Place::NOWHERE) {
@@ -226,7 +228,8 @@ void TWFastLane::go_on(Chase &p_chase, const Turn &p_turn) {
 void TWFastLane::go_on(Wander &p_wander, const Turn &p_turn) {
 	const Place &here = p_turn.here;
 	const auto is_at = [&](const Vector3 &place) {
-		return way_to_walk(here, place).length() <= p_wander.arrive_within;
+		return p_wander.arrival.out_of_reach_by(
+					   p_turn.body, nullptr, way_to_walk(here, place).length(), p_wander.arrive_within) <= 0;
 	};
 	if (p_wander.looks_for_ground > 0) {
 		p_wander.looks_for_ground--;

@@ -11,6 +11,8 @@ namespace godot {
 
 namespace running {
 
+constexpr size_t line_of_memory = 64;
+
 // Thousands of machines and bodies lie scattered over the memory, and each would wait for its own to come from there.
 // They have their turns in the same order in every frame: so while one works, the processor fetches what the next but
 // one will look at. `Lines` tells, for each place that a turn looks at, how much it mostly reads there.
@@ -45,9 +47,8 @@ private:
 
 	// Also from nowhere: it does nothing then.
 	static void fetch(const void *p_from, int p_lines) {
-		constexpr uintptr_t line = 64;
 		for (int i = 0; i < p_lines; i++) {
-			__builtin_prefetch(reinterpret_cast<const void *>(uintptr_t(p_from) + i * line));
+			__builtin_prefetch(reinterpret_cast<const void *>(uintptr_t(p_from) + i * line_of_memory));
 		}
 	}
 };

@@ -12,6 +12,11 @@ using namespace godot::running;
 // Slots that want nothing are not in the lists, and a machine without any gets no frames.
 
 static Ahead<5, 1, 4, 2> ahead[2];
+// What every frame reads has to lie in those lines.
+#pragma GCC diagnostic ignored "-Winvalid-offsetof"
+static_assert(offsetof(Interpreter, run_store) <= 5 * line_of_memory, "A machine's frame reads down to its variables.");
+static_assert(sizeof(Node) + 4 * sizeof(void *) <= line_of_memory, "Of the node it reads the machine's first fields.");
+static_assert(offsetof(Run, state) <= 4 * line_of_memory, "Of a run it reads down to the slots.");
 
 std::array<const void *, 2> TWMachineBase::read_each_frame() const {
 	return { interpreter, interpreter->values.row() };

@@ -20,6 +20,7 @@
 
 using namespace godot;
 
+// The machine, the body, and what the machine's own frames read, as they count it.
 static running::Ahead<1, 1, 5, 2> ahead;
 
 TWFastLane *TWFastLane::of(TWMachineBase *p_machine) {

@@ -1,5 +1,7 @@
 #include "placing.hpp"
 
+#include "body.hpp"
+#include "known_body.hpp"
 #include "walking.hpp"
 
 #include "toolbox/nodes/claims.hpp"
@@ -140,6 +142,26 @@ Variant godot::lasting_value(Object *object, const StringName &property) {
 	const Placing placing(object);
 	const NudgesOff bare(object);
 	return value_underneath(object, property);
+}
+
+void Stride::change(Object *p_object, const StringName &p_property, const Variant &p_value, double p_seconds) const {
+	Node *body = nullptr;
+	with_character(p_object, [&](Node &character) { body = character.is_inside_tree() ? &character : nullptr; });
+	const HeldNode held(body);
+	const NudgesOff bare(body);
+	const Vector3 from = Place::of(body).at;
+	change_or_move_for_good(p_object, p_property, p_value);
+	if (held.get() && body->is_inside_tree()) {
+		note(body, Place::of(body).at - from, p_seconds);
+	}
+}
+
+void Stride::note(Node *p_body, const Vector3 &p_way, double p_seconds) const {
+	*velocity = p_seconds > 0 ? p_way / real_t(p_seconds) : Vector3();
+	if (*velocity != Vector3() && with_character(p_body, [](auto &) {})) {
+		KnownBody::of(*p_body).stride = velocity;
+		note_heading(*p_body, *velocity);
+	}
 }
 
 void godot::move_or_turn_by(Node *node, const StringName &property, const Variant &change) {

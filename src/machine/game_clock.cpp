@@ -105,6 +105,10 @@ int64_t godot::frames_lived_since(int64_t p_frame, const Node *p_node) {
 	}
 }
 
+double godot::frame_seconds() {
+	return GameClock::delta(is_physics_frame());
+}
+
 void GameClock::follow(SceneTree *p_tree) {
 	if (!p_tree || p_tree->get_instance_id() == tree_id || Engine::get_singleton()->is_editor_hint()) {
 		return;

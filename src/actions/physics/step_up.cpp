@@ -50,7 +50,7 @@ static bool hold_up(Body &body, TWStepUpAction::Memory &own) {
 		return body.test_move(body.get_global_transform().translated(held - here + way), up * -just_below);
 	};
 	if (body.is_on_floor() || rising_speed(body) > jumps || (here - from).dot(ahead) <= 0 ||
-			!is_where_it_went(body, own.from) || !(is_over_step(ahead) || is_over_step(VectorOf<Body>()))) {
+			!is_as_high_as_it_went(body, own.from) || !(is_over_step(ahead) || is_over_step(VectorOf<Body>()))) {
 		own.from = Variant();
 		return false;
 	}

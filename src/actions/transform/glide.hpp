@@ -3,6 +3,7 @@
 #include "placed_node.hpp"
 
 #include "base/places.hpp"
+#include "machine/game_clock.hpp"
 #include "toolbox/nodes/property_tween.hpp"
 #include "toolbox/physics/changes.hpp"
 
@@ -22,12 +23,14 @@ struct Glide {
 	// A body then changes in physics frames.
 	bool minds_physics = true;
 	Put put = nullptr;
+	Stride stride = {};
 
-	void apply(Node *p_node, const Variant &p_value) const {
+	// In a step of so many seconds, or in a jump.
+	void apply(Node *p_node, const Variant &p_value, double p_seconds = 0) const {
 		if (put) {
 			put(p_node, p_value);
 		} else if (p_node->is_inside_tree() || !is_same(property, TW_NAME("global_position"))) {
-			change_or_move_for_good(p_node, property, p_value);
+			stride.change(p_node, property, p_value, p_seconds);
 		} else if (p_value == goal) {
 			// Outside the scene nothing has a place in the world. It is there as soon as it is back.
 			const auto arrive = [*this](Node *back, const LateArguments &) { apply(back, goal); };
@@ -36,7 +39,7 @@ struct Glide {
 		}
 	}
 	void add_to(const Ref<Tween> &p_tween, Node *p_node, double p_seconds) const {
-		const auto step = [*this](Node *node, const LateArguments &value) { apply(node, value[0]); };
+		const auto step = [*this](Node *node, const LateArguments &value) { apply(node, value[0], frame_seconds()); };
 		p_tween->tween_method(late_call(p_node, "Glide", step), from, goal, p_seconds);
 	}
 };
@@ -83,6 +86,7 @@ void glide_on(const Work<T> &work, double delta, bool smooth) {
 	Node *node = work.node(work->node_path);
 	auto &[glide, time, change] = work.template remembered<Steps>();
 	if (!has_a_place(node) || !change.goes_on()) {
+		glide.stride = {};
 		return work.finish();
 	}
 	keep_in_step(work, node);
@@ -94,7 +98,7 @@ void glide_on(const Work<T> &work, double delta, bool smooth) {
 	const double share = MAX(time / work->duration, 0.0);
 	const double eased = smooth ? share * share * (3 - 2 * share) : share;
 	const Variant way = worked_out(glide.goal, Variant::OP_SUBTRACT, glide.from);
-	glide.apply(node, worked_out(glide.from, Variant::OP_ADD, worked_out(way, Variant::OP_MULTIPLY, eased)));
+	glide.apply(node, worked_out(glide.from, Variant::OP_ADD, worked_out(way, Variant::OP_MULTIPLY, eased)), delta);
 }
 
 } // namespace godot

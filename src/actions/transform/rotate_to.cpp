@@ -72,6 +72,7 @@ static bool is_in_a_mirror(const Node *node) {
 }
 
 static double heading_without_nudges(Node2D *node) {
+	const Placing placing(node);
 	const NudgesOff bare(node);
 	return Math::rad_to_deg(heading_2d(*node));
 }

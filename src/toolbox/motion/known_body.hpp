@@ -6,6 +6,7 @@
 #include <godot_cpp/classes/node.hpp>
 
 #include <array>
+#include <memory>
 #include <optional>
 
 namespace godot {
@@ -44,6 +45,8 @@ struct KnownBody {
 	Turn hold;
 	// Of who drives it, and leaves it to others to move it.
 	Turn drive;
+	// How fast somebody moves it by its place, for as long as he does: see Stride.
+	std::weak_ptr<const Vector3> stride;
 	// Until it lands.
 	bool is_thrown = false;
 	Drives drives;

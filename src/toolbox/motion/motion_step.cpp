@@ -83,10 +83,7 @@ void note_step(Body &body, KnownBody &known, int64_t frame) {
 	driven.take(id, frame, frame);
 	const VectorOf<Body> velocity = body.get_velocity();
 	if constexpr (is_flat<Body>) {
-		// Each time, as the script may have turned it, or forgotten it.
-		if (velocity.length_squared() > 1) {
-			heading.take(id, velocity.normalized(), frame);
-		}
+		note_heading(body, in_3d(velocity));
 	}
 	// Whoever jumps off a floor mustn't be said to stand there, or could jump again in the air.
 	constexpr real_t jumps = 0.001;
@@ -247,6 +244,14 @@ void step(const TWMachineBase &machine, Body &body, KnownBody &known, int64_t fr
 }
 
 } // namespace
+
+void godot::note_heading(const Node &body, const Vector3 &velocity) {
+	// Each time, as the script may have turned it, or forgotten it.
+	if (as_class<CharacterBody2D>(&body) && velocity.length_squared() > 1) {
+		const Vector2 way(velocity.x, velocity.y);
+		heading.take(body.get_instance_id(), way.normalized(), physics_frame());
+	}
+}
 
 bool godot::is_walked(const Node &body) {
 	const KnownBody *known = KnownBody::find(body);

@@ -75,6 +75,7 @@ static void watch_askers(SceneTree *tree) {
 static void change_speed(Work<TWSetTimeScaleAction> &work) {
 	const double asked = work.number(work->time_scale, work->time_scale_variable);
 	const double scale = asked > 0 ? asked : 0;
+	work.machine->hold_back_until_new_speed();
 	if (!work->restore_on_exit) {
 		return Engine::get_singleton()->set_time_scale(scale);
 	}

@@ -38,7 +38,9 @@ static void start(Work<TWMoveToAction> &work) {
 		return TW_GIVE_UP(work, _warn_move, node);
 	}
 	const bool is_relative = work->relative;
-	const Variant from = lasting_value(node, is_relative ? TW_NAME("position") : TW_NAME("global_position"));
+	// Outside the tree it has no place in the world.
+	const bool is_local = is_relative || !node->is_inside_tree();
+	const Variant from = lasting_value(node, is_local ? TW_NAME("position") : TW_NAME("global_position"));
 	Variant goal = as_vector_for(node, work->to);
 	if (is_relative) {
 		goal = worked_out(

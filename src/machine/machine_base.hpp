@@ -97,6 +97,9 @@ public:
 	// it wait for that, and so do the state's end and the events that would leave it. Calls `then` first, as a part of
 	// the action.
 	void hold_back_until_frame_ends(const Callable &then = Callable());
+	// For an action that has changed how fast the game goes. In a physics frame the old speed lasts until the next
+	// process frame, which can be longer than what is listed after it takes. So that begins then.
+	void hold_back_until_new_speed();
 	// For an action that comes too early, while others of its kind are still to come: it is entered again once all that
 	// join at the end of the frame have begun.
 	void begin_after_frame();

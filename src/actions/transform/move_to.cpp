@@ -35,7 +35,8 @@ static void start(Work<TWMoveToAction> &work) {
 	}
 	const bool is_relative = work->relative;
 	const StringName &place = is_relative ? TW_NAME("position") : TW_NAME("global_position");
-	const Variant from = lasting_value(node, place);
+	// Outside the tree it has no place in the world.
+	const Variant from = lasting_value(node, node->is_inside_tree() ? place : TW_NAME("position"));
 	Variant goal = as_vector_for(node, work->to);
 	if (is_relative) {
 		goal = worked_out(

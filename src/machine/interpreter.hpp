@@ -209,6 +209,16 @@ struct Interpreter {
 	std::unique_ptr<Dictionary> given_before_begin;
 	uint32_t limit_depth = 0;
 	LocalVector<StringName> held_writes;
+	// The nodes in watched variables whose end is awaited, by their ids.
+	struct AwaitedNode {
+		StringName variable;
+		uint64_t node;
+
+		bool operator==(const AwaitedNode &p_other) const {
+			return node == p_other.node && is_same(variable, p_other.variable);
+		}
+	};
+	LocalVector<AwaitedNode> awaited_nodes;
 	uint32_t tell_depth = 0;
 	// Variables whose watchers write them on and on. They aren't told of again until the first telling has ended.
 	LocalVector<StringName> runaways;
@@ -380,6 +390,7 @@ struct Interpreter {
 	void follow(const StringName &p_name);
 	void follow_watched(const Run &p_run);
 	void follow_node_in(const StringName &p_name);
+	void look_after(const AwaitedNode &p_awaited);
 	bool follows(const StringName &p_name);
 	// A global variable has been written.
 	void hear_of(const StringName &p_name, Watchers p_watchers = TELL_WATCHERS);

@@ -177,8 +177,11 @@ void Interpreter::start_timer(Run &p_run, Timeout &r_timeout) {
 		// Up to the next process frame all goes by the old speed, which can be longer than the whole wait.
 		machine->tree->connect(TW_NAME("process_frame"),
 				late_call(machine, "TWMachine: wait at the new speed",
-						[](TWMachineBase *later, const LateArguments &) {
+						[late = late_by, since = physics_frame()](TWMachineBase *later, const LateArguments &) {
 							const FrameAtWork now(PROCESS_FRAME);
+							const double steps = double(physics_frame() - since);
+							const LateBy late_by(*later->interpreter,
+									late + steps / Engine::get_singleton()->get_physics_ticks_per_second());
 							later->_core_restart_timeouts();
 						}),
 				Object::CONNECT_ONE_SHOT);

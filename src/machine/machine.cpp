@@ -236,8 +236,8 @@ void TWMachine::take_first_values() {
 	has_first_values = true;
 	_core_note_changed_lists();
 	_note_scene_start();
+	initial_state = start_state();
 	if (design.is_valid()) {
-		initial_state = start_of(design->peek_states(), design->peek_initial_state());
 		states = design->peek_states();
 		variables = design->peek_variables();
 		has_borrowed_lists = true;
@@ -283,6 +283,11 @@ Array TWMachine::all_states() {
 	each<TWMachineState>(states, [&](TWMachineState *state) { collect_states(state, found, seen); });
 	collect_states(initial_state.ptr(), found, seen);
 	return found;
+}
+
+Ref<TWMachineState> TWMachine::start_state() const {
+	return design.is_valid() ? start_of(design->peek_states(), design->peek_initial_state())
+							 : start_of(states, initial_state);
 }
 
 void TWMachine::own_lists() {

@@ -200,6 +200,8 @@ private:
 	void find_target();
 	bool wants_start() const;
 	void take_first_values();
+	// As the next start will find it.
+	Ref<TWMachineState> start_state() const;
 	Node *look_up_target() const;
 	void own_lists();
 	// Also gives the global variables whose values this machine is the first to have.

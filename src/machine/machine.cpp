@@ -263,6 +263,25 @@ void TWMachine::take_first_values() {
 	_core_write_again();
 }
 
+// A live edit of one starting value sends them all. Those that have lost their resources stay what they are.
+bool TWMachine::_set(const StringName &p_name, const Variant &p_value) {
+	if (!has_lost_its_resources(p_value)) {
+		return false;
+	}
+	if (p_name == TW_NAME("starting_values")) {
+		const Dictionary sent = p_value;
+		Dictionary kept;
+		for (const Variant &variable : sent.keys()) {
+			const Dictionary &source = has_lost_its_resources(sent[variable]) ? starting_values.get() : sent;
+			if (source.has(variable)) {
+				kept[variable] = source[variable];
+			}
+		}
+		set_starting_values(kept);
+	}
+	return true;
+}
+
 void TWMachine::_core_on_stopped() {
 	starts_in_tree = false;
 	starts_when_enabled = false;

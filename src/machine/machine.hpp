@@ -154,7 +154,7 @@ public:
 
 protected:
 	static void _bind_methods();
-	bool _set(const StringName &p_name, const Variant &p_value) { return has_lost_its_resources(p_value); }
+	bool _set(const StringName &p_name, const Variant &p_value);
 	void _notification(int p_what);
 
 private:

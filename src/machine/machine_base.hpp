@@ -91,6 +91,9 @@ public:
 	// No updates while the lane's job works for the slot; leaving the state removes the job.
 	void rest_in_lane(int32_t index, Object *lane, int32_t job);
 	bool is_resting(int32_t index) const;
+	// Whether the action will be updated. That was settled when the first machine came to its state, whatever its
+	// settings say by now.
+	bool gets_updates(int32_t index) const;
 	// For an action at work: its updates come in physics frames from now on, whatever its kind wants.
 	void update_in_physics(int32_t index);
 	// For an action whose work is only done at the end of the frame, as a node joins a busy parent. Those listed after

@@ -368,6 +368,11 @@ bool TWMachineBase::is_resting(int32_t index) const {
 	return run && run->is_resting(index);
 }
 
+bool TWMachineBase::gets_updates(int32_t index) const {
+	Run *run = interpreter->asked_run();
+	return run && run->slot(index) && run->actions->slots[index].wants_updates;
+}
+
 void TWMachineBase::_core_wake_resting(int64_t serial, int32_t index) {
 	AtWork work(*interpreter);
 	if (Run *run = work->find_run(serial)) {

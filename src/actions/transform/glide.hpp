@@ -10,7 +10,7 @@
 namespace godot {
 
 // A node's way from one value of a property to another, for the kinds with the settings `node_path` and `duration`.
-// A tween sees to it, so the machine has nothing to do meanwhile; only an action with an update interval goes in steps.
+// A tween sees to it, so the machine has nothing to do meanwhile; only an action that gets updates goes in steps.
 struct Glide {
 	// For a value that has to be worked into the property first.
 	using Put = void (*)(Node *, const Variant &);
@@ -61,7 +61,7 @@ void begin_glide(const Work<T> &work, Node *node, const Glide &glide) {
 	const Pace pace = { work->duration, true, glide.smooth ? sine : linear, in_and_out };
 	const EndedChange earlier(node, glide.property);
 	about_to_leave(node, pace.seconds);
-	if (pace.seconds > 0 && work->get_update_interval() > 0) {
+	if (pace.seconds > 0 && work.gets_updates()) {
 		Steps &steps = work.template remembered<Steps>() = { glide, work.machine->late_by() };
 		steps.change.begin(node, glide.property);
 		return;

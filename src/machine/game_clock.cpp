@@ -35,7 +35,7 @@ bool godot::runs_through_pause(const Node *node) {
 
 bool godot::goes_on(const TWMachineBase *machine) {
 	const Interpreter &interpreter = Interpreter::of(machine);
-	return !interpreter.paused && !interpreter.is_stopped;
+	return !interpreter.paused && !interpreter.is_frozen;
 }
 
 Moment Moment::now() {

@@ -111,7 +111,7 @@ void Interpreter::finish_late(int64_t p_serial, int32_t p_slot) {
 	if (!slot || slot->finished) {
 		return;
 	}
-	if (is_on_hold() || p_serial <= newest_when_stopped) {
+	if (is_on_hold() || p_serial <= newest_when_frozen) {
 		ended_meanwhile.push_back({ p_serial, p_slot });
 		finished_unchecked = true;
 		return;

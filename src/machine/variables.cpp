@@ -143,12 +143,17 @@ Variant TWMachineBase::_within_limits(const StringName &variable_name, const Var
 	return Math::is_equal_approx(number, double(value)) ? value : Variant(number);
 }
 
+// What the machine makes of a global value stays its own once it was read.
+static void take_up(const TWMachineBase &p_machine, const StringName &p_name) {
+	p_machine.find_value(p_name);
+}
+
 // Before the variable is written: a global value that lies within the old limit and not within the new one changes for
 // all machines.
 void Interpreter::take_up_dependents(const StringName &p_name) {
 	if (rules_of(p_name).limits_others) {
 		for (const Variant &dependent : Array(machine->limits_from->limited_by[p_name])) {
-			machine->find_value(dependent);
+			take_up(*machine, dependent);
 		}
 	}
 }

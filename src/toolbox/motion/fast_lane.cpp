@@ -9,9 +9,9 @@
 #include "base/dice.hpp"
 #include "base/node_paths.hpp"
 #include "base/values.hpp"
-#include "machine/fetch_ahead.hpp"
 #include "machine/game_clock.hpp"
 #include "machine/machine.hpp"
+#include "machine/prefetch.hpp"
 #include "toolbox/nodes/groups.hpp"
 
 #include <godot_cpp/core/math.hpp>
@@ -21,7 +21,7 @@
 using namespace godot;
 
 // The machine, the body, and what the machine's own frames read, as they count it.
-static running::Ahead<1, 1, 5, 2> ahead;
+static running::Prefetch<1, 1, 5, 2> upcoming;
 
 TWFastLane *TWFastLane::of(TWMachineBase *p_machine) {
 	return Object::cast_to<TWFastLane>(object_in(addon::fast.call(TW_NAME("lane_for"), p_machine)));
@@ -72,7 +72,7 @@ static Node *target_of(TWMachineBase *p_machine) {
 	return machine ? machine->get_target() : nullptr;
 }
 
-int32_t TWFastLane::add(bool p_physics, Object *p_machine, Node *p_body, fast_lane::Work p_work, int32_t p_slot) {
+int32_t TWFastLane::add(bool p_physics, Object *p_machine, Node *p_body, fast_lane::Task p_task, int32_t p_slot) {
 	ERR_FAIL_NULL_V(p_machine, -1);
 	ERR_FAIL_NULL_V(p_body, -1);
 	int32_t number = int32_t(jobs.size());
@@ -85,9 +85,9 @@ int32_t TWFastLane::add(bool p_physics, Object *p_machine, Node *p_body, fast_la
 	TWMachineBase *machine = Object::cast_to<TWMachineBase>(p_machine);
 	jobs[number] = { Job::AT_WORK, p_physics, frames[p_physics].passes, p_machine->get_instance_id(),
 		MachineHandle(machine), p_body == target_of(machine) ? 0 : uint64_t(p_body->get_instance_id()),
-		std::move(p_work), p_slot, machine ? machine->_core_serial() : 0 };
+		std::move(p_task), p_slot, machine ? machine->_core_serial() : 0 };
 	frames[p_physics].jobs++;
-	if (p_physics && !std::holds_alternative<DistanceCheck>(jobs[number].work)) {
+	if (p_physics && !std::holds_alternative<DistanceCheck>(jobs[number].task)) {
 		TWMachineBase::core_smooth_moved_in_physics(p_body);
 	}
 	p_physics ? set_physics_process(true) : set_process(true);
@@ -161,11 +161,11 @@ void TWFastLane::work(Job &p_job, double p_delta) {
 	}
 	if (machine) {
 		const auto [own, variables] = machine->read_each_frame();
-		ahead.come_to({ machine, body, own, variables });
+		upcoming.come_to({ machine, body, own, variables });
 	}
 	const Turn turn = { machine, body, place_of(body), p_delta, p_job };
 	if ((!machine || goes_on(machine)) && turn.here.kind != Place::NOWHERE) {
-		std::visit([&](auto &own) { go_on(own, turn); }, p_job.work);
+		std::visit([&](auto &own) { go_on(own, turn); }, p_job.task);
 	}
 }
 

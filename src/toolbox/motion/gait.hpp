@@ -62,7 +62,7 @@ bool suits_the_lane(const Work<T> &work, const Node *body, LaneSettings &known) 
 
 // The slot gets no more updates. False when there is no lane.
 template <typename T>
-bool hand_to_the_lane(const Work<T> &work, Node *body, fast_lane::Work job) {
+bool hand_to_the_lane(const Work<T> &work, Node *body, fast_lane::Task job) {
 	TWFastLane *lane = TWFastLane::of(work.machine);
 	if (lane) {
 		note_moved_by_position(body);

@@ -32,7 +32,7 @@ struct KnownBody {
 		// For what falls nowhere, and never lands.
 		double seconds_left = 0.5;
 	};
-	struct Drives {
+	struct Drivers {
 		Turn turn;
 		int32_t count = 0;
 		int32_t count_before = 0;
@@ -49,7 +49,7 @@ struct KnownBody {
 	std::weak_ptr<const Vector3> stride;
 	// Until it lands.
 	bool is_thrown = false;
-	Drives drives;
+	Drivers drivers;
 	// What Move Character has told other actions of the gravity that it is walked with.
 	std::optional<std::array<double, 3>> feel;
 	// The last wall that it met in mid-air, and straight out of it.

@@ -67,7 +67,7 @@ private:
 
 // The frame of the last step, the direction of 2D bodies, the last frame on a floor. A direction is kept as long as its
 // body.
-Notes driven("_driven", 2);
+Notes stepped("_driven", 2);
 Notes heading("_heading", 0);
 Notes grounded("_grounded", 300);
 
@@ -80,7 +80,7 @@ bool may_move(const Node &body, const KnownBody &known, int64_t frame) {
 template <class Body>
 void note_step(Body &body, KnownBody &known, int64_t frame) {
 	const Variant id = body.get_instance_id();
-	driven.take(id, frame, frame);
+	stepped.take(id, frame, frame);
 	const VectorOf<Body> velocity = body.get_velocity();
 	if constexpr (is_flat<Body>) {
 		note_heading(body, in_3d(velocity));
@@ -255,7 +255,7 @@ void godot::note_heading(const Node &body, const Vector3 &velocity) {
 
 bool godot::is_walked(const Node &body) {
 	const KnownBody *known = KnownBody::find(body);
-	const int64_t last_step = driven.all().get(int64_t(body.get_instance_id()), KnownBody::LONG_AGO);
+	const int64_t last_step = stepped.all().get(int64_t(body.get_instance_id()), KnownBody::LONG_AGO);
 	const bool is_ours = known && known->step.frame == last_step;
 	return (is_ours ? known->step : KnownBody::Turn{ last_step, 1 }).lasts(body, 1);
 }
@@ -328,7 +328,7 @@ void TWMachineBase::core_note_step(Node *body, int64_t frame) {
 		return;
 	}
 	const Variant id = body->get_instance_id();
-	driven.take(id, frame, frame);
+	stepped.take(id, frame, frame);
 	if (body->has_method(TW_NAME("is_on_floor")) && body->call(TW_NAME("is_on_floor")).booleanize()) {
 		grounded.take(id, frame, frame);
 	}

@@ -62,7 +62,6 @@ protected:
 
 // Which of the engine's classes this program knows. An object of any other is met as what it is besides.
 class EngineClass {
-	friend EngineObject *wrapper_of(GDExtensionObjectPtr p_object);
 	static const EngineClass *first;
 
 	const char *name;

@@ -4,6 +4,7 @@
 #include <godot_cpp/godot.hpp>
 
 #include <mutex>
+#include <unordered_map>
 #include <vector>
 
 namespace godot {
@@ -31,11 +32,16 @@ static constexpr GDExtensionInstanceBindingCallbacks for_engine_classes = {
 static constexpr GDExtensionInstanceBindingCallbacks for_our_classes = { nullptr, nullptr, nullptr };
 
 const EngineClass *EngineClass::find(const StringName &p_name) {
-	const String wanted = p_name;
-	for (const EngineClass *known = first; known; known = known->next) {
-		if (wanted == known->name) {
-			return known;
+	// By the names' hashes: an engine value would outlive the engine here.
+	static const std::unordered_map<int64_t, const EngineClass *> all = [] {
+		std::unordered_map<int64_t, const EngineClass *> by_name;
+		for (const EngineClass *known = first; known; known = known->next) {
+			by_name[StringName(known->name).hash()] = known;
 		}
+		return by_name;
+	}();
+	if (const auto known = all.find(p_name.hash()); known != all.end()) {
+		return known->second;
 	}
 	return find(ClassDBSingleton::get_singleton()->get_parent_class(p_name));
 }

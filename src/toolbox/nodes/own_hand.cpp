@@ -42,13 +42,14 @@ Variant godot::moved_along(const Variant &value, const Variant &from, const Vari
 	return value == from ? to : worked_out(value, Variant::OP_ADD, worked_out(to, Variant::OP_SUBTRACT, from));
 }
 
-Variant godot::with_change(Variant value, const Variant &from, const Variant &to) {
+Variant godot::with_change(Variant value, const Variant &from, const Variant &to, bool is_exact) {
 	const int32_t numbers = value.get_type() == to.get_type() ? numbers_in(to) : 0;
 	for (int32_t i = 0; i < numbers; i++) {
 		const Variant number = number_in(to, i);
+		const Variant before = number_in(from, i);
 		bool is_valid = false;
 		bool is_outside = false;
-		if (!is_about(number, number_in(from, i))) {
+		if (is_exact ? number != before : !is_about(number, before)) {
 			value.set_indexed(i, number, is_valid, is_outside);
 		}
 	}
@@ -73,12 +74,16 @@ Variant OwnHand::underneath(
 	if (std::find(lately.begin(), lately.end(), p_written) != lately.end()) {
 		return p_before;
 	}
+	if (std::exchange(written, p_written) == p_written) {
+		// He holds it there.
+		takes_steps = -sure;
+	}
 	// Since then it was changed by somebody who knows of the nudges.
 	if (p_before != known) {
 		of_steps.end = of_places.end = p_before;
 	}
 	const double as_steps = of_steps.go_to(moved_along(of_steps.end, p_shown, p_written));
-	const double as_places = of_places.go_to(with_change(of_places.end, p_shown, p_written));
+	const double as_places = of_places.go_to(with_change(of_places.end, p_shown, p_written, true));
 	const double both = as_steps + as_places;
 	takes_steps = CLAMP(takes_steps + (both > 0 ? (as_places - as_steps) / both : 0.0), -sure, sure);
 	known = takes_steps > (p_has_place ? likely : -likely) ? of_steps.end : of_places.end;
@@ -88,6 +93,8 @@ Variant OwnHand::underneath(
 void OwnHand::may_give_back(const Variant &p_last) {
 	constexpr size_t most = 4;
 
-	lately.insert(lately.begin(), p_last);
-	lately.resize(most);
+	if (p_last != written) {
+		lately.insert(lately.begin(), p_last);
+		lately.resize(most);
+	}
 }

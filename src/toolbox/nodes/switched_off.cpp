@@ -3,7 +3,6 @@
 #include "claims.hpp"
 #include "class_search.hpp"
 #include "dimensions.hpp"
-#include "game_timer.hpp"
 #include "marks.hpp"
 
 #include "base/beside.hpp"
@@ -108,9 +107,7 @@ void settle(Node *node, Record *record = nullptr) {
 		before = std::move(*own);
 		aside.forget(node);
 	}
-	const bool is_aside = is_put_aside(node);
-	stop_time_of(node, is_aside);
-	if (is_aside) {
+	if (is_put_aside(node)) {
 		settle_copy(node);
 		let_through(node, record);
 		hide(node, record);

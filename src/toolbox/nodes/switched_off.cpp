@@ -87,9 +87,9 @@ void let_through(Node *node, Record *record) {
 		return;
 	}
 	if (is_collision_object(node)) {
-		if (whole_part(value_underneath(node, TW_NAME("disable_mode"))) != removed) {
-			put_aside(node, TW_NAME("disable_mode"), removed, record ? &record->disable_modes : nullptr);
-		}
+		// Also if nothing else would keep it in the physics: a dialogue may, for as long as it lasts.
+		const bool stays = whole_part(node->get(TW_NAME("disable_mode"))) != removed;
+		put_aside(node, TW_NAME("disable_mode"), removed, record && stays ? &record->disable_modes : nullptr);
 	} else if (Object::cast_to<TileMapLayer>(node)) {
 		put_aside(node, TW_NAME("collision_enabled"), false);
 	} else if (Object::cast_to<CSGShape3D>(node)) {

@@ -42,14 +42,13 @@ Variant godot::moved_along(const Variant &value, const Variant &from, const Vari
 	return value == from ? to : worked_out(value, Variant::OP_ADD, worked_out(to, Variant::OP_SUBTRACT, from));
 }
 
-Variant godot::with_change(Variant value, const Variant &from, const Variant &to, bool is_exact) {
+Variant godot::with_change(Variant value, const Variant &from, const Variant &to) {
 	const int32_t numbers = value.get_type() == to.get_type() ? numbers_in(to) : 0;
 	for (int32_t i = 0; i < numbers; i++) {
 		const Variant number = number_in(to, i);
-		const Variant before = number_in(from, i);
 		bool is_valid = false;
 		bool is_outside = false;
-		if (is_exact ? number != before : !is_about(number, before)) {
+		if (number != number_in(from, i)) {
 			value.set_indexed(i, number, is_valid, is_outside);
 		}
 	}
@@ -83,7 +82,7 @@ Variant OwnHand::underneath(
 		of_steps.end = of_places.end = p_before;
 	}
 	const double as_steps = of_steps.go_to(moved_along(of_steps.end, p_shown, p_written));
-	const double as_places = of_places.go_to(with_change(of_places.end, p_shown, p_written, true));
+	const double as_places = of_places.go_to(with_change(of_places.end, p_shown, p_written));
 	const double both = as_steps + as_places;
 	takes_steps = CLAMP(takes_steps + (both > 0 ? (as_places - as_steps) / both : 0.0), -sure, sure);
 	known = takes_steps > (p_has_place ? likely : -likely) ? of_steps.end : of_places.end;

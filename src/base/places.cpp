@@ -42,6 +42,8 @@ void godot::set_position_of(Object *node, const Variant &place) {
 	if (Node3D *in_3d = as_class<Node3D>(node)) {
 		in_3d->set_global_position(as_vector3(place));
 	} else if (Node2D *in_2d = as_class<Node2D>(node)) {
+		// The physics hears of a rigid body's new place only if somebody has read the last one.
+		in_2d->get_global_transform();
 		in_2d->set_global_position(as_vector2(place));
 	} else if (Control *control = as_class<Control>(node)) {
 		control->set_global_position(as_vector2(place));

@@ -60,6 +60,24 @@ inline Variant own_copy(const Variant &value) {
 	return value.get_type() >= Variant::DICTIONARY ? value.duplicate(true) : value;
 }
 
+// The engine reads back what is no deeper than this, though a dictionary takes two levels in the file.
+constexpr int deepest_list = 200;
+
+// Asks of the value, or of all that lie in a list or a table. The answer is yes for what goes too deep.
+template <typename F>
+bool holds_one(const Variant &value, F is_meant, int depth = 0) {
+	if (value.get_type() != Variant::ARRAY && value.get_type() != Variant::DICTIONARY) {
+		return is_meant(value);
+	}
+	const Array items = value.get_type() == Variant::ARRAY ? Array(value) : Dictionary(value).values();
+	for (int64_t i = 0; i < items.size(); i++) {
+		if (depth == deepest_list || holds_one(items[i], is_meant, depth + 1)) {
+			return true;
+		}
+	}
+	return false;
+}
+
 // Keeps an answer. True for the first one, and for one that isn't what it was.
 template <typename V, typename A>
 bool is_news(std::optional<V> &r_last, const A &p_answer) {

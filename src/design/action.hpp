@@ -57,23 +57,32 @@ public:
 	bool has_update() const;
 	bool has_exit() const;
 
-	// Asked when the machine compiles a state.
+	// Asked when the machine compiles a state. Kinds without updates answer for them as well: a script that extends one
+	// may have its own.
+	// Its updates come in physics frames.
 	TW_QUESTION(bool, wants_physics)
+	// It is updated though it has finished.
 	TW_QUESTION(bool, works_after_finishing)
+	// False for one that is updated only when a variable changes that it watches.
 	TW_QUESTION(bool, needs_every_tick)
 	TW_QUESTION(PackedStringArray, variables_to_watch)
 
-	// Whether the run mode means anything to this kind, and whether it goes on after it was entered.
+	// The run mode means something to this kind.
 	TW_QUESTION(bool, uses_run_mode)
+	// It goes on after it was entered.
 	TW_QUESTION(bool, repeats)
 
 	// Asked by the editor.
+	// The caption.
 	TW_QUESTION(String, summary)
+	// No state waits for it.
 	TW_QUESTION(bool, finishes_as_it_starts)
+	// For one that may never finish: how to leave its state all the same.
 	TW_QUESTION(String, holds_its_state)
 	TW_QUESTION(PackedStringArray, variables_read)
 	TW_QUESTION(PackedStringArray, variables_written)
 	TW_QUESTION(PackedStringArray, events_sent)
+	// Settings that may be left empty, though they hold a name.
 	TW_QUESTION(TypedArray<StringName>, optional_names)
 	void suit_2d();
 	String live_words(TWMachine *p_machine) const;

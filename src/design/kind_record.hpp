@@ -22,6 +22,8 @@ struct SettingRecord {
 	String accessors;
 	// Its setter, without the way through the engine.
 	void (*write)(Object *, const Variant &) = nullptr;
+	// Whether two of the kind have the same.
+	bool (*is_same)(const Object *, const Object *) = nullptr;
 	const char *help = "";
 	// Nil leaves the setting as it is, "px" turns metres into pixels, anything else is its value in 2D.
 	Variant in_2d;

@@ -4,6 +4,18 @@
 
 using namespace godot;
 
+Ref<TWMachineState> godot::start_of(const Array &p_states, const Ref<TWMachineState> &p_initial) {
+	if (p_initial.is_null() || p_states.has(p_initial)) {
+		return p_initial;
+	}
+	// The outermost come first, for a stranger whose name others inside them have too.
+	Array all = p_states.duplicate();
+	SeenStates seen;
+	each<TWMachineState>(p_states, [&](TWMachineState *state) { collect_states(state, all, seen); });
+	TWMachineState *listed = chosen_among(all, p_initial.ptr());
+	return listed ? Ref<TWMachineState>(listed) : p_initial;
+}
+
 TWMachineState::TWMachineState() {}
 
 TWMachineState::~TWMachineState() {

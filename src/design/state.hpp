@@ -4,14 +4,39 @@
 #include "transition.hpp"
 
 #include <godot_cpp/classes/ref_counted.hpp>
+#include <godot_cpp/variant/callable_method_pointer.hpp>
 
 namespace godot {
 
 class TWMachineParallelState;
+class TWMachineState;
 
 namespace running {
 class CompiledState;
 }
+
+// Where a design starts. Its initial state may also lie inside another, or be the only one there is.
+Ref<TWMachineState> start_of(const Array &p_states, const Ref<TWMachineState> &p_initial);
+
+// A list of states, and the one of them to start in. What was pasted or made unique there is a copy that nobody sees.
+// So the setting is put right before somebody gives the listed state another name: as the list is set, and at the end
+// of the frame in which the start was. Not at once, since all new states are called the same.
+#define TW_STORED_STATES(m_states, m_start)                                                                            \
+	TW_STORED_UNSET(TypedArray<TWMachineState>, m_states)                                                              \
+	TW_STORED_UNSET(Ref<TWMachineState>, m_start)                                                                      \
+	void set_##m_states(const TypedArray<TWMachineState> &p_states) {                                                  \
+		m_states = p_states;                                                                                           \
+		put_start_right();                                                                                             \
+	}                                                                                                                  \
+	void set_##m_start(const Ref<TWMachineState> &p_state) {                                                           \
+		m_start = p_state;                                                                                             \
+		if (start_of(m_states, m_start) != m_start) {                                                                  \
+			callable_mp(this, &self_type::put_start_right).call_deferred();                                            \
+		}                                                                                                              \
+	}                                                                                                                  \
+	void put_start_right() {                                                                                           \
+		m_start = start_of(m_states, m_start);                                                                         \
+	}
 
 // A state: what it does, where it leads, and the states inside it.
 //
@@ -25,9 +50,8 @@ class TWMachineState : public Resource {
 	TW_STORED(StringName, state_name, "State")
 	TW_STORED(TypedArray<TWMachineAction>, actions)
 	TW_STORED(TypedArray<TWMachineTransition>, transitions)
-	TW_STORED(TypedArray<TWMachineState>, sub_states)
+	TW_STORED_STATES(sub_states, start_sub_state)
 	TW_STORED(TypedArray<TWMachineParallelState>, parallel_states)
-	TW_STORED(Ref<TWMachineState>, start_sub_state)
 	TW_STORED(bool, is_end_state, false)
 	TW_STORED(bool, pause_here, false)
 	TW_STORED(Vector2, graph_position)
@@ -62,8 +86,7 @@ class TWMachineParallelState : public Resource {
 	GDCLASS(TWMachineParallelState, Resource)
 
 	TW_STORED(StringName, parallel_name, "Parallel")
-	TW_STORED(TypedArray<TWMachineState>, states)
-	TW_STORED(Ref<TWMachineState>, start_state)
+	TW_STORED_STATES(states, start_state)
 
 public:
 	Ref<TWMachineState> first_state() const;

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "base/name.hpp"
+#include "base/values.hpp"
 
 #include <godot_cpp/core/class_db.hpp>
 #include <godot_cpp/core/property_info.hpp>
@@ -79,11 +80,16 @@ PropertyInfo property_of(const char *p_name, const Hint &...p_hint) {
 	return property;
 }
 
-// What is edited while the game runs is sent to it, and the resources in a list become mere ids on the way, which no
-// list here can hold. Whoever is given one keeps what it has.
+// What is edited while the game runs is sent to it, and the resources in a list or a table become mere ids on the way.
+// Whoever is given one keeps what it has.
 inline bool has_lost_its_resources(const Variant &p_value) {
-	return p_value.get_type() == Variant::ARRAY &&
-			Array(p_value).get_typed_class_name() == TW_NAME("EncodedObjectAsID");
+	if (p_value.get_type() == Variant::ARRAY && Array(p_value).get_typed_builtin() == Variant::OBJECT) {
+		return Array(p_value).get_typed_class_name() == TW_NAME("EncodedObjectAsID");
+	}
+	return holds_one(p_value, [](const Variant &value) {
+		const Object *object = object_in(value);
+		return object && object->is_class("EncodedObjectAsID");
+	});
 }
 
 } // namespace godot

@@ -13,8 +13,7 @@ class TWMachineTemplate : public Resource {
 
 	TW_STORED(String, display_name)
 	TW_STORED(String, description)
-	TW_STORED(Ref<TWMachineState>, initial_state)
-	TW_STORED(TypedArray<TWMachineState>, states)
+	TW_STORED_STATES(states, initial_state)
 	TW_STORED(TypedArray<TWMachineVariable>, variables)
 	TW_STORED(TypedArray<TWMachineEvent>, events)
 	// How many changes of state one event may bring about before the machine is stopped.

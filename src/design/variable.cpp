@@ -143,7 +143,7 @@ bool TWMachineVariable::_get(const StringName &p_name, Variant &r_value) const {
 
 bool TWMachineVariable::_set(const StringName &p_name, const Variant &p_value) {
 	if (p_name != StringName("whole_number")) {
-		return false;
+		return has_lost_its_resources(p_value);
 	}
 	if (p_value.booleanize() && default_value.get_type() == Variant::FLOAT) {
 		default_value = to_whole(std::trunc(double(default_value)));

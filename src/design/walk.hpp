@@ -60,7 +60,7 @@ inline bool any_holds_state(const Array &p_states, const TWMachineState *p_wante
 }
 
 // The chosen state, if it is one of them. One that was pasted or made unique is a stranger to its list: it stands for
-// the state of its name there. Null when there is none.
+// the first state of its name there. Null when there is none.
 inline TWMachineState *chosen_among(const Array &p_states, const TWMachineState *p_chosen) {
 	TWMachineState *found = nullptr;
 	each<TWMachineState>(p_states, [&](TWMachineState *state) {
@@ -70,13 +70,6 @@ inline TWMachineState *chosen_among(const Array &p_states, const TWMachineState 
 		}
 	});
 	return found;
-}
-
-// Where a design starts. Its initial state may also lie inside another, or be the only one there is.
-inline Ref<TWMachineState> start_of(const Array &p_states, const Ref<TWMachineState> &p_initial) {
-	const bool is_listed = p_states.has(p_initial) || any_holds_state(p_states, p_initial.ptr());
-	TWMachineState *listed = is_listed ? nullptr : chosen_among(p_states, p_initial.ptr());
-	return listed ? Ref<TWMachineState>(listed) : p_initial;
 }
 
 // Where a region starts: in the chosen state, else in the first.

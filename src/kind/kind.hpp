@@ -301,6 +301,9 @@ public:
 		added.write = [](Object *p_holder, const Variant &p_value) {
 			static_cast<T *>(p_holder)->template write_field<Field, Then...>(p_value);
 		};
+		added.is_same = [](const Object *p_one, const Object *p_other) {
+			return static_cast<const T *>(p_one)->*Field == static_cast<const T *>(p_other)->*Field;
+		};
 		if constexpr (std::is_enum_v<V>) {
 			add_choice(added, T::text_of_enum(V()));
 		} else {

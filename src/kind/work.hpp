@@ -35,6 +35,8 @@ public:
 
 	bool every_frame() const { return (*this)->get_run_mode() == TWMachineAction::EVERY_FRAME; }
 
+	bool gets_updates() const { return this->machine->gets_updates(index); }
+
 	// Whether an answer is worth an event: any, but while the work is done in every frame only one that has changed,
 	// if the kind's setting says so.
 	template <typename V>

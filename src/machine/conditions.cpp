@@ -14,13 +14,13 @@ using namespace godot;
 using namespace godot::running;
 
 // A condition is asked for an action's slot and shares its memory, unless whoever asks brings another.
-class Interpreter::Question {
+class Interpreter::Asking {
 public:
-	Question(Interpreter &p_interpreter, SlotMemory *p_memory, int32_t p_slot) :
+	Asking(Interpreter &p_interpreter, SlotMemory *p_memory, int32_t p_slot) :
 			interpreter(p_interpreter),
 			memory(std::exchange(p_interpreter.condition_memory, p_memory)),
 			slot(std::exchange(p_interpreter.asking_index, p_slot)) {}
-	~Question() {
+	~Asking() {
 		interpreter.condition_memory = memory;
 		interpreter.asking_index = slot;
 	}
@@ -74,7 +74,7 @@ CompiledCheck inherited_check_of(const Object *p_condition) {
 } // namespace
 
 bool Interpreter::ask(Object *p_condition, int32_t p_slot, SlotMemory *p_memory) {
-	const Question question(*this, p_memory, p_slot);
+	const Asking question(*this, p_memory, p_slot);
 	TWMachineCondition *ours = as_class<TWMachineCondition>(p_condition);
 	if (!read_variables(ours)) {
 		return false;
@@ -100,7 +100,7 @@ bool Interpreter::ask_compiled(Object *p_condition, int32_t p_slot) {
 	}
 	SlotMemory spare;
 	SlotMemory *memory = machine->find_memory(p_slot);
-	const Question question(*this, memory ? memory : &spare, p_slot);
+	const Asking question(*this, memory ? memory : &spare, p_slot);
 	return check(machine, p_condition);
 }
 

@@ -35,7 +35,7 @@ bool godot::runs_through_pause(const Node *node) {
 
 bool godot::goes_on(const TWMachineBase *machine) {
 	const Interpreter &interpreter = Interpreter::of(machine);
-	return !interpreter.paused && !interpreter.is_stopped;
+	return !interpreter.paused && !interpreter.is_frozen;
 }
 
 Moment Moment::now() {
@@ -103,6 +103,10 @@ int64_t godot::frames_lived_since(int64_t p_frame, const Node *p_node) {
 		default:
 			return frames - paused;
 	}
+}
+
+double godot::frame_seconds() {
+	return GameClock::delta(is_physics_frame());
 }
 
 void GameClock::follow(SceneTree *p_tree) {

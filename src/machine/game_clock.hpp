@@ -23,6 +23,9 @@ bool goes_on(const TWMachineBase *machine);
 //     return frames_lived_since(known.met_wall_in, &body) <= frames ? known.wall : Variant();
 int64_t frames_lived_since(int64_t p_frame, const Node *p_node = nullptr);
 
+// How long the frame has taken the game: for whoever is called in one, but isn't told.
+double frame_seconds();
+
 // Sums of frames come out a little wrong: six sixtieths of a second are a little less than a tenth.
 constexpr double rounding_of_time = 0.000001;
 // Whoever counts a time that something has to wait for asks Work::is_over(), which also carries over what is left.

@@ -77,14 +77,19 @@ void GlobalValue::tell(const StringName &p_name, Interpreter *p_writer, Watchers
 	if (p_writer) {
 		ids.push_back(p_writer->machine->id());
 	}
+	Follower *writer = p_writer ? followers.getptr(ids[0]) : nullptr;
+	if (writer && given_up_in == outermost_telling) {
+		writer->last_word_in = outermost_telling;
+	}
 	for (const KeyValue<uint64_t, Follower> &follower : followers) {
 		if (follower.value.has_news) {
 			ids.push_back(follower.key);
 		}
 	}
-	for (uint32_t i = 0; i < ids.size() && given_up_in != outermost_telling; i++) {
+	for (uint32_t i = 0; i < ids.size(); i++) {
 		Follower *follower = followers.getptr(ids[i]);
-		if (!follower || !std::exchange(follower->has_news, false)) {
+		if (!follower || !std::exchange(follower->has_news, false) ||
+				(follower->interpreter != p_writer && follower->last_word_in == outermost_telling)) {
 			continue;
 		}
 		AtWork work(*follower->interpreter);

@@ -35,6 +35,8 @@ public:
 		running::Interpreter *interpreter = nullptr;
 		// What the machine makes of the value, within its limits, has changed since it was told.
 		bool has_news = false;
+		// The outermost telling in which it had the last word.
+		uint64_t last_word_in = 0;
 	};
 	// Those with actions that watch the variable, or with other variables that it limits, by the machine's id. One that
 	// follows it no longer is left out as soon as that shows.
@@ -43,7 +45,8 @@ public:
 	bool is_to_be_reported = false;
 
 private:
-	// The outermost telling within which a machine was told too often in a row. Until it ends nobody is told any more.
+	// The outermost telling within which a machine was told too often in a row. Until it ends, each that writes the
+	// value has the last word by that, and isn't told any more.
 	uint64_t given_up_in = 0;
 
 	void tell(const StringName &p_name, running::Interpreter *p_writer, running::Watchers p_watchers);

@@ -108,7 +108,7 @@ struct Interpreter {
 	bool running = false;
 	bool paused = false;
 	// By the game's pause or a disabled node, as the engine tells. Outside the tree nothing is.
-	bool is_stopped = false;
+	bool is_frozen = false;
 	bool stepping = false;
 	bool physics_tick = false;
 	bool debug_log = false;
@@ -209,6 +209,16 @@ struct Interpreter {
 	std::unique_ptr<Dictionary> given_before_begin;
 	uint32_t limit_depth = 0;
 	LocalVector<StringName> held_writes;
+	// The nodes in watched variables whose end is awaited, by their ids.
+	struct AwaitedNode {
+		StringName variable;
+		uint64_t node;
+
+		bool operator==(const AwaitedNode &p_other) const {
+			return node == p_other.node && is_same(variable, p_other.variable);
+		}
+	};
+	LocalVector<AwaitedNode> awaited_nodes;
 	uint32_t tell_depth = 0;
 	// Variables whose watchers write them on and on. They aren't told of again until the first telling has ended.
 	LocalVector<StringName> runaways;
@@ -218,9 +228,9 @@ struct Interpreter {
 	int32_t asking_index = -1;
 	HashSet<uint64_t> warned;
 
-	// The newest run from before the game's pause or a disabled node stopped the machine; 0 while it goes on. What ends
+	// The newest run from before the game's pause or a disabled node froze the machine; 0 while it goes on. What ends
 	// for that run or an older one waits here. What came since, led by an event, ends as usual.
-	int64_t newest_when_stopped = 0;
+	int64_t newest_when_frozen = 0;
 	struct EndedSlot {
 		int64_t serial;
 		int32_t slot;
@@ -247,8 +257,8 @@ struct Interpreter {
 	void forget_resume_states();
 	void set_paused(bool p_on);
 	void catch_up();
-	void note_stop(bool p_is_stopped);
-	void end_stop();
+	void note_freeze(bool p_is_frozen);
+	void thaw();
 	void note_standstill();
 	void step_once();
 	void settle();
@@ -357,7 +367,7 @@ struct Interpreter {
 	double time_left_of(double p_seconds, Frame p_frame, bool p_real_time = false) const;
 
 	// conditions.cpp
-	class Question;
+	class Asking;
 	bool ask(Object *p_condition, int32_t p_slot, SlotMemory *p_memory);
 	bool ask_compiled(Object *p_condition, int32_t p_slot);
 
@@ -380,6 +390,7 @@ struct Interpreter {
 	void follow(const StringName &p_name);
 	void follow_watched(const Run &p_run);
 	void follow_node_in(const StringName &p_name);
+	void look_after(const AwaitedNode &p_awaited);
 	bool follows(const StringName &p_name);
 	// A global variable has been written.
 	void hear_of(const StringName &p_name, Watchers p_watchers = TELL_WATCHERS);

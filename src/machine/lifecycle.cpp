@@ -60,7 +60,7 @@ void Interpreter::stop() {
 	when_left = TWMachineBase::NOTHING;
 	current_state = HeldState();
 	running = false;
-	newest_when_stopped = 0;
+	newest_when_frozen = 0;
 	ended_meanwhile.clear();
 	visits_are_stale = true;
 	if (starts_again && machine) {
@@ -131,23 +131,23 @@ void Interpreter::set_paused(bool p_on) {
 	}
 }
 
-void Interpreter::note_stop(bool p_is_stopped) {
-	if (p_is_stopped) {
-		newest_when_stopped = last_serial;
+void Interpreter::note_freeze(bool p_is_frozen) {
+	if (p_is_frozen) {
+		newest_when_frozen = last_serial;
 	} else if (ended_meanwhile.is_empty()) {
-		newest_when_stopped = 0;
+		newest_when_frozen = 0;
 	} else {
 		// The nodes above are still being told, and take no child until then.
 		late_call(machine, "TWMachine: goes on", [](TWMachineBase *p_machine, const LateArguments &) {
 			if (p_machine->is_inside_tree() && p_machine->can_process()) {
-				AtWork(*p_machine->interpreter)->end_stop();
+				AtWork(*p_machine->interpreter)->thaw();
 			}
 		}).call_deferred();
 	}
 }
 
 void Interpreter::note_standstill() {
-	if ((paused || is_stopped) == (turns.size() % 2 == 1)) {
+	if ((paused || is_frozen) == (turns.size() % 2 == 1)) {
 		return;
 	}
 	constexpr uint32_t many = 64;
@@ -160,8 +160,8 @@ void Interpreter::note_standstill() {
 	turns.push_back(turns.is_empty() && !running ? -1 : Moment::now().frame);
 }
 
-void Interpreter::end_stop() {
-	newest_when_stopped = 0;
+void Interpreter::thaw() {
+	newest_when_frozen = 0;
 	finished_unchecked = true;
 }
 

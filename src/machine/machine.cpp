@@ -236,8 +236,8 @@ void TWMachine::take_first_values() {
 	has_first_values = true;
 	_core_note_changed_lists();
 	_note_scene_start();
+	initial_state = start_state();
 	if (design.is_valid()) {
-		initial_state = start_of(design->peek_states(), design->peek_initial_state());
 		states = design->peek_states();
 		variables = design->peek_variables();
 		has_borrowed_lists = true;
@@ -263,6 +263,25 @@ void TWMachine::take_first_values() {
 	_core_write_again();
 }
 
+// A live edit of one starting value sends them all. Those that have lost their resources stay what they are.
+bool TWMachine::_set(const StringName &p_name, const Variant &p_value) {
+	if (!has_lost_its_resources(p_value)) {
+		return false;
+	}
+	if (p_name == TW_NAME("starting_values")) {
+		const Dictionary sent = p_value;
+		Dictionary kept;
+		for (const Variant &variable : sent.keys()) {
+			const Dictionary &source = has_lost_its_resources(sent[variable]) ? starting_values.get() : sent;
+			if (source.has(variable)) {
+				kept[variable] = source[variable];
+			}
+		}
+		set_starting_values(kept);
+	}
+	return true;
+}
+
 void TWMachine::_core_on_stopped() {
 	starts_in_tree = false;
 	starts_when_enabled = false;
@@ -283,6 +302,11 @@ Array TWMachine::all_states() {
 	each<TWMachineState>(states, [&](TWMachineState *state) { collect_states(state, found, seen); });
 	collect_states(initial_state.ptr(), found, seen);
 	return found;
+}
+
+Ref<TWMachineState> TWMachine::start_state() const {
+	return design.is_valid() ? start_of(design->peek_states(), design->peek_initial_state())
+							 : start_of(states, initial_state);
 }
 
 void TWMachine::own_lists() {

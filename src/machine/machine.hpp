@@ -154,7 +154,7 @@ public:
 
 protected:
 	static void _bind_methods();
-	bool _set(const StringName &p_name, const Variant &p_value) { return has_lost_its_resources(p_value); }
+	bool _set(const StringName &p_name, const Variant &p_value);
 	void _notification(int p_what);
 
 private:
@@ -200,6 +200,8 @@ private:
 	void find_target();
 	bool wants_start() const;
 	void take_first_values();
+	// As the next start will find it.
+	Ref<TWMachineState> start_state() const;
 	Node *look_up_target() const;
 	void own_lists();
 	// Also gives the global variables whose values this machine is the first to have.

@@ -47,20 +47,20 @@ void TWMachineBase::_notification(int what) {
 		case NOTIFICATION_ENTER_TREE:
 			tree = get_tree();
 			process_mode_changed();
-			interpreter->is_stopped = !can_process();
+			interpreter->is_frozen = !can_process();
 			interpreter->note_standstill();
 			// It runs on when it is moved, and may come to where others are stopped.
 			if (interpreter->running) {
-				interpreter->note_stop(interpreter->is_stopped);
+				interpreter->note_freeze(interpreter->is_frozen);
 			}
 			break;
 		case NOTIFICATION_EXIT_TREE:
-			interpreter->is_stopped = false;
+			interpreter->is_frozen = false;
 			break;
 		case NOTIFICATION_PAUSED:
 		case NOTIFICATION_UNPAUSED:
-			interpreter->is_stopped = what == NOTIFICATION_PAUSED;
-			interpreter->note_stop(what == NOTIFICATION_PAUSED);
+			interpreter->is_frozen = what == NOTIFICATION_PAUSED;
+			interpreter->note_freeze(what == NOTIFICATION_PAUSED);
 			interpreter->note_standstill();
 			break;
 		case NOTIFICATION_ENABLED:

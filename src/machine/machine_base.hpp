@@ -91,12 +91,18 @@ public:
 	// No updates while the lane's job works for the slot; leaving the state removes the job.
 	void rest_in_lane(int32_t index, Object *lane, int32_t job);
 	bool is_resting(int32_t index) const;
+	// Whether the action will be updated. That was settled when the first machine came to its state, whatever its
+	// settings say by now.
+	bool gets_updates(int32_t index) const;
 	// For an action at work: its updates come in physics frames from now on, whatever its kind wants.
 	void update_in_physics(int32_t index);
 	// For an action whose work is only done at the end of the frame, as a node joins a busy parent. Those listed after
 	// it wait for that, and so do the state's end and the events that would leave it. Calls `then` first, as a part of
 	// the action.
 	void hold_back_until_frame_ends(const Callable &then = Callable());
+	// For an action that has changed how fast the game goes. In a physics frame the old speed lasts until the next
+	// process frame, which can be longer than what is listed after it takes. So that begins then.
+	void hold_back_until_new_speed();
 	// For an action that comes too early, while others of its kind are still to come: it is entered again once all that
 	// join at the end of the frame have begun.
 	void begin_after_frame();

@@ -81,9 +81,9 @@ void TWMachine::_leave_the_scene() {
 }
 
 std::shared_ptr<const DesignFacts> TWMachine::design_facts() const {
-	return design.is_valid() ? DesignFacts::of({ design->peek_states(), design->peek_initial_state(),
-									   design->peek_variables(), design.ptr() })
-							 : DesignFacts::of({ states, initial_state, variables, nullptr });
+	const Ref<TWMachineState> start = start_state();
+	return design.is_valid() ? DesignFacts::of({ design->peek_states(), start, design->peek_variables(), design.ptr() })
+							 : DesignFacts::of({ states, start, variables, nullptr });
 }
 
 TypedArray<TWMachine> TWMachine::machines_in_the_scene() {

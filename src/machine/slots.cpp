@@ -111,7 +111,7 @@ void Interpreter::finish_late(int64_t p_serial, int32_t p_slot) {
 	if (!slot || slot->finished) {
 		return;
 	}
-	if (is_on_hold() || p_serial <= newest_when_stopped) {
+	if (is_on_hold() || p_serial <= newest_when_frozen) {
 		ended_meanwhile.push_back({ p_serial, p_slot });
 		finished_unchecked = true;
 		return;
@@ -177,8 +177,11 @@ void Interpreter::start_timer(Run &p_run, Timeout &r_timeout) {
 		// Up to the next process frame all goes by the old speed, which can be longer than the whole wait.
 		machine->tree->connect(TW_NAME("process_frame"),
 				late_call(machine, "TWMachine: wait at the new speed",
-						[](TWMachineBase *later, const LateArguments &) {
+						[late = late_by, since = physics_frame()](TWMachineBase *later, const LateArguments &) {
 							const FrameAtWork now(PROCESS_FRAME);
+							const double steps = double(physics_frame() - since);
+							const LateBy late_by(*later->interpreter,
+									late + steps / Engine::get_singleton()->get_physics_ticks_per_second());
 							later->_core_restart_timeouts();
 						}),
 				Object::CONNECT_ONE_SHOT);
@@ -363,6 +366,11 @@ void TWMachineBase::rest_in_lane(int32_t index, Object *lane, int32_t job) {
 bool TWMachineBase::is_resting(int32_t index) const {
 	const Run *run = interpreter->asked_run();
 	return run && run->is_resting(index);
+}
+
+bool TWMachineBase::gets_updates(int32_t index) const {
+	Run *run = interpreter->asked_run();
+	return run && run->slot(index) && run->actions->slots[index].wants_updates;
 }
 
 void TWMachineBase::_core_wake_resting(int64_t serial, int32_t index) {

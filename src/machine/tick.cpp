@@ -2,8 +2,8 @@
 #include "base/physics_frame.hpp"
 #include "design/action.hpp"
 #include "design/kind_record.hpp"
-#include "fetch_ahead.hpp"
 #include "interpreter.hpp"
+#include "prefetch.hpp"
 
 using namespace godot;
 using namespace godot::running;
@@ -11,14 +11,19 @@ using namespace godot::running;
 // A frame: every slot that wants it is visited once, in the order of the states and, within a state, of its actions.
 // Slots that want nothing are not in the lists, and a machine without any gets no frames.
 
-static Ahead<5, 1, 4, 2> ahead[2];
+static Prefetch<5, 1, 4, 2> upcoming[2];
+// What every frame reads has to lie in those lines.
+#pragma GCC diagnostic ignored "-Winvalid-offsetof"
+static_assert(offsetof(Interpreter, run_store) <= 5 * line_of_memory, "A machine's frame reads down to its variables.");
+static_assert(sizeof(Node) + 4 * sizeof(void *) <= line_of_memory, "Of the node it reads the machine's first fields.");
+static_assert(offsetof(Run, state) <= 4 * line_of_memory, "Of a run it reads down to the slots.");
 
 std::array<const void *, 2> TWMachineBase::read_each_frame() const {
 	return { interpreter, interpreter->values.row() };
 }
 
 void Interpreter::tick(Frame p_frame, double p_delta) {
-	ahead[p_frame].come_to({ this, machine, root, values.row() });
+	upcoming[p_frame].come_to({ this, machine, root, values.row() });
 	if (!running || paused) {
 		return;
 	}
@@ -219,7 +224,7 @@ void Interpreter::check_unchecked() {
 
 // What ended while the machine didn't go on.
 void Interpreter::end_slots_late() {
-	while (!ended_meanwhile.is_empty() && newest_when_stopped == 0 && can_move_on()) {
+	while (!ended_meanwhile.is_empty() && newest_when_frozen == 0 && can_move_on()) {
 		const EndedSlot first = ended_meanwhile[0];
 		ended_meanwhile.remove_at(0);
 		finish_late(first.serial, first.slot);

@@ -119,6 +119,7 @@ void end(uint64_t owner, const Boost &boost) {
 	each_boost(owner, [&](Boost &each) { other = is_same(each.stat, boost.stat) ? &each : other; });
 	if (other) {
 		other->share += more;
+		other->may_not_fit |= boost.may_not_fit;
 	} else if (boost.may_not_fit && !Math::is_zero_approx(more)) {
 		take_off(owner, boost.stat, more);
 	}
@@ -184,6 +185,7 @@ void godot::run_out_later(TWMachineBase *machine, const StringName &stat, const 
 		earlier = left_behind(by(machine, stat, source));
 	}
 	for (const Boost &one : earlier) {
+		boost.may_not_fit |= one.may_not_fit;
 		if (is_brought || one.machine == machine->id()) {
 			boost.share += one.share;
 		} else {

@@ -1,3 +1,4 @@
+#include "base/late_call.hpp"
 #include "base/name.hpp"
 #include "base/nodes.hpp"
 #include "base/values.hpp"
@@ -5,7 +6,6 @@
 #include "interpreter.hpp"
 
 #include <godot_cpp/classes/scene_tree.hpp>
-#include <godot_cpp/variant/callable_method_pointer.hpp>
 
 #include <cmath>
 #include <utility>
@@ -143,12 +143,17 @@ Variant TWMachineBase::_within_limits(const StringName &variable_name, const Var
 	return Math::is_equal_approx(number, double(value)) ? value : Variant(number);
 }
 
+// What the machine makes of a global value stays its own once it was read.
+static void take_up(const TWMachineBase &p_machine, const StringName &p_name) {
+	p_machine.find_value(p_name);
+}
+
 // Before the variable is written: a global value that lies within the old limit and not within the new one changes for
 // all machines.
 void Interpreter::take_up_dependents(const StringName &p_name) {
 	if (rules_of(p_name).limits_others) {
 		for (const Variant &dependent : Array(machine->limits_from->limited_by[p_name])) {
-			machine->find_value(dependent);
+			take_up(*machine, dependent);
 		}
 	}
 }
@@ -395,15 +400,33 @@ void Interpreter::follow_watched(const Run &p_run) {
 void Interpreter::follow_node_in(const StringName &p_name) {
 	const Variant *held = machine->find_value(p_name);
 	Node *node = held && held->get_type() == Variant::OBJECT ? as_node(*held) : nullptr;
-	if (!node) {
+	if (!node || awaited_nodes.has({ p_name, node->get_instance_id() })) {
 		return;
 	}
 	const bool is_inside = node->is_inside_tree();
 	Object *teller = is_inside ? static_cast<Object *>(node) : machine->tree_around(machine);
-	const StringName signal = is_inside ? TW_NAME("tree_exited") : TW_NAME("process_frame");
-	const Callable tell = callable_mp(machine, &TWMachineBase::_tell_every_watcher);
-	if (teller && !teller->is_connected(signal, tell)) {
-		teller->connect(signal, tell, Object::CONNECT_ONE_SHOT | Object::CONNECT_DEFERRED);
+	if (!teller) {
+		return;
+	}
+	const AwaitedNode awaited = { p_name, node->get_instance_id() };
+	awaited_nodes.push_back(awaited);
+	teller->connect(is_inside ? TW_NAME("tree_exited") : TW_NAME("process_frame"),
+			late_call(machine, "TWMachine: look after a node",
+					[awaited](TWMachineBase *later, const LateArguments &) {
+						AtWork(*later->interpreter)->look_after(awaited);
+					}),
+			Object::CONNECT_ONE_SHOT | Object::CONNECT_DEFERRED);
+}
+
+// Only who watches this variable is told, as others may show what the player has changed since.
+void Interpreter::look_after(const AwaitedNode &p_awaited) {
+	awaited_nodes.erase(p_awaited);
+	const StringName &name = p_awaited.variable;
+	const Variant *held = machine->_core_watches(name) ? machine->find_value(name) : nullptr;
+	if (held && held->get_type() == Variant::OBJECT && holds_nothing(*held)) {
+		tell_of_write(name);
+	} else if (held) {
+		follow_node_in(name);
 	}
 }
 

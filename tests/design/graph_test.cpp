@@ -359,3 +359,24 @@ TEST("A whole number stays one, whatever the text made of it") {
 		CHECK_EQ(variable->get("whole_number"), Variant(value.get_type() == Variant::INT));
 	}
 }
+
+TEST("The editor warns of templates that run each other, as the circle is closed") {
+	if (!Engine::get_singleton()->is_editor_hint()) {
+		test::begin_anew({ "--editor" });
+	}
+	Ref<Resource> runs[3];
+	Ref<Resource> designs[3];
+	for (int i = 0; i < 3; i++) {
+		runs[i] = test::resource("TWRunTemplateAction");
+		const Ref<Resource> inner = test::state("Inner", {}, { { "actions", Array::make(runs[i]) } });
+		designs[i] = test::design(Array::make(test::state("Outer", {}, { { "sub_states", Array::make(inner) } })));
+	}
+	test::Reports warnings;
+	runs[0]->set("template", designs[1]);
+	runs[1]->set("template", designs[2]);
+	CHECK_EQ(warnings.take(), "");
+	runs[2]->set("template", designs[0]);
+	CHECK(warnings.take().begins_with("Run Template: the template leads back to the template that this action is in."));
+	// Or they would keep each other alive.
+	runs[2]->set("template", Variant());
+}

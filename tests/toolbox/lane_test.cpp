@@ -374,3 +374,106 @@ TEST("A check for a distance rests in the lane, but only when the lane can do al
 	CHECK_EQ(test::state_of(resting), "B");
 	CHECK_EQ(fast->call("job_count"), Variant(0));
 }
+
+namespace {
+
+struct Seen {
+	String events;
+	std::vector<Vector2> places;
+	Variant stored;
+};
+
+// All that is seen of an action that works on a plain node.
+Seen seen_of(const Ref<Resource> &p_action) {
+	Node2D *level = placed<Node2D>("Level", Vector2());
+	const auto add = [&](const char *name, const char *group, const Vector2 &place) {
+		Node2D *node = test::in_tree(memnew(Node2D), level);
+		node->set_name(name);
+		node->add_to_group(group);
+		node->set_position(place);
+		return node;
+	};
+	Node2D *hero = add("Hero", "heroes", Vector2());
+	Node2D *prey = add("Prey", "player", Vector2(50, 3));
+	Node2D *other = add("Other", "others", Vector2(-9, 0));
+	const Array variables = Array::make(
+			test::variable("target", Variant()), test::variable("other", Variant()), test::variable("pace", 90.0));
+	Node *machine =
+			test::machine(test::design(Array::make(test::state("Only", {}, { { "actions", Array::make(p_action) } })),
+					{ { "variables", variables } }));
+	Seen all;
+	machine->connect("event_sent", test::callable([&](const Array &event) {
+		all.events += String(event[0]) + " ";
+		return Variant();
+	}));
+	test::in_tree(machine, hero);
+	machine->call("set_value", "target", prey);
+	for (const Vector2 &next : { Vector2(9, 3), Vector2(-15, 3), Vector2() }) {
+		test::play(20);
+		all.places.insert(all.places.end(), { hero->get_position(), other->get_position() });
+		prey->set_position(next);
+		other->set_position(next.orthogonal());
+	}
+	all.stored = test::value_in(machine, "other").get_type();
+	memdelete(level);
+	return all;
+}
+
+} // namespace
+
+// Each setting in turn gets another value. One that the lane doesn't know has to keep the action out of it.
+TEST("The lane does what an action does by itself, whatever is set on it") {
+	const auto another = [](const StringName &setting, const Variant &value) -> Variant {
+		switch (value.get_type()) {
+			case Variant::BOOL:
+				return !bool(value);
+			case Variant::FLOAT:
+				return double(value) / 2 + 1;
+			case Variant::NODE_PATH:
+				return NodePath("../../Other");
+			default:
+				return setting == StringName("speed_variable") ? "pace"
+						: setting == StringName("group")	   ? "others"
+															   : "other";
+		}
+	};
+	struct Case {
+		const char *kind;
+		// Whose settings are changed: the action's or its question's.
+		bool of_question;
+		test::Properties settings;
+	};
+	const test::Properties ask = { { "true_event", "near" }, { "false_event", "far" }, { "run_mode", 1 } };
+	const Case cases[] = {
+		{ "TWChaseAction", false, { { "target_variable", "target" }, { "speed", 60.0 }, { "turn_to_face", false } } },
+		{ "TWCheckAction", false, ask },
+		{ "TWCheckAction", true, ask },
+	};
+	for (const Case &entry : cases) {
+		const char *varied = entry.of_question ? "TWDistanceCondition" : entry.kind;
+		const Array properties = ClassDBSingleton::get_singleton()->class_get_property_list(varied, true);
+		for (int64_t i = 0; i < properties.size(); i++) {
+			const StringName name = Dictionary(properties[i])["name"];
+			// By itself it works at an interval, which every frame keeps to.
+			Seen seen[2];
+			for (const bool by_itself : { false, true }) {
+				const Ref<Resource> question = test::resource("TWDistanceCondition", { { "distance", 10.0 } });
+				const Ref<Resource> action = test::resource(entry.kind, entry.settings);
+				action->set("condition", question);
+				const Ref<Resource> changed = entry.of_question ? question : action;
+				if (name != StringName("condition")) {
+					changed->set(name, another(name, changed->get(name)));
+				}
+				action->set("update_interval", by_itself ? 1e-6 : 0.0);
+				seen[by_itself] = seen_of(action);
+			}
+			const auto [in_lane, by_itself] = seen;
+			CHECK_EQ(vformat("%s: %s%s", name, in_lane.events, in_lane.stored),
+					vformat("%s: %s%s", name, by_itself.events, by_itself.stored));
+			// The lane begins a frame later, and another while it is new.
+			for (size_t k = 0; k < in_lane.places.size(); k++) {
+				CHECK(in_lane.places[k].distance_to(by_itself.places[k]) < 2.1);
+			}
+		}
+	}
+}

@@ -32,9 +32,12 @@ class TWChaseAction : public DealingAction {
 	}
 };
 
+static LaneSettings known_to_lane{ "body_path", "target_variable", "speed", "stop_within", "reached_event",
+	"turn_to_face", "turn_speed", "falls" };
+
 static void start(Work<TWChaseAction> &work) {
 	Node *body = work.node(work->body_path);
-	if (is_empty(work->target_variable) || work->finish_on_arrival || !suits_the_lane(work, body)) {
+	if (is_empty(work->target_variable) || !suits_the_lane(work, body, known_to_lane)) {
 		return;
 	}
 	// The lane has no words for a variable that can't hold a node.

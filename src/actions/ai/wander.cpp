@@ -99,11 +99,14 @@ Variant TWWanderAction::_somewhere(Node *body, const Variant &home) const {
 
 // The stroll.
 
+static LaneSettings known_to_lane{ "body_path", "home_path", "radius", "speed", "arrive_within", "pause_for",
+	"random_extra_pause", "turn_to_face", "turn_speed", "falls" };
+
 // It knows nothing of meshes.
 static void try_the_lane(const Work<TWWanderAction> &work, Node *body) {
 	const Variant &home = work.own().home;
 	const RID map = map_under(body);
-	if (holds_nothing(home) || !suits_the_lane(work, body) || !lists_no_ground(map, is_2d(body)) ||
+	if (holds_nothing(home) || !suits_the_lane(work, body, known_to_lane) || !lists_no_ground(map, is_2d(body)) ||
 			has_mesh(map, is_2d(body))) {
 		return;
 	}

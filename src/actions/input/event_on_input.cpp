@@ -149,14 +149,15 @@ static void go_on(Work<TWEventOnInputAction> &work, double delta) {
 		work.finish();
 	}
 	const bool is_held = input_held(work->input_action);
-	const bool is_pressed = input_just_pressed(work.machine, work->input_action);
-
 	auto &own = work.own();
 	own.seconds += delta;
-	// Whoever stood still when it was pressed, or had an interval to wait for, hears of it now.
-	const int64_t press = is_held ? last_press(work->input_action).frame : own.press;
+	const int64_t press = last_press(work->input_action).frame;
 	const bool is_another = std::exchange(own.press, press) != press;
-	if (is_pressed || is_another) {
+	// Whoever had an interval to wait for hears of it now.
+	const bool is_pressed = input_just_pressed(work.machine, work->input_action) ||
+			(is_another && heard_last_press(work.machine, work->input_action));
+	// It may have been pressed in a pause, and still be held.
+	if (is_pressed || (is_another && is_held)) {
 		own.has_sent_hold = false;
 		own.held_for = 0;
 	} else if (is_held) {

@@ -2,6 +2,7 @@
 
 #include "conditions/distance.hpp"
 #include "toolbox/motion/fast_lane.hpp"
+#include "toolbox/motion/lane_settings.hpp"
 
 using namespace godot;
 
@@ -100,9 +101,12 @@ static bool ask(Work<TWCheckAction> &work, TWCheckAction::Memory &own) {
 	return true;
 }
 
+static LaneSettings known_to_lane{ "condition", "true_event", "false_event", "only_when_it_changes" };
+static LaneSettings distance_known_to_lane{ "to_node_path", "group", "distance", "ignore_height" };
+
 // The lane measures for thousands at once. It can do nothing else.
 static const TWDistanceCondition *plain_distance_of(const TWCheckAction &check) {
-	if (check.get_update_interval() > 0 || check.reads_variables() || !is_empty(check.store_in)) {
+	if (check.get_update_interval() > 0 || !known_to_lane.say_all_of(check)) {
 		return nullptr;
 	}
 	// Asked in every frame, so without the engine.
@@ -111,8 +115,8 @@ static const TWDistanceCondition *plain_distance_of(const TWCheckAction &check) 
 		return nullptr;
 	}
 	const TWDistanceCondition &distance = static_cast<const TWDistanceCondition &>(condition);
-	const bool is_plain = !distance.reads_variables() && is_empty(distance.store_in) &&
-			Variant(distance.get_script()).get_type() == Variant::NIL;
+	const bool is_plain =
+			distance_known_to_lane.say_all_of(distance) && Variant(distance.get_script()).get_type() == Variant::NIL;
 	return is_plain ? &distance : nullptr;
 }
 

@@ -1,3 +1,4 @@
+#include "design/walk.hpp"
 #include "kind/kind.hpp"
 #include "machine/timed_stats.hpp"
 #include "toolbox/nodes/add_child.hpp"
@@ -44,6 +45,32 @@ class TWRunTemplateAction : public TWMachineAction {
 		};
 		const String shown = design.is_valid() ? design->get_display_name() : String();
 		report_warning(warnings, which, m, index, { { "template", name_or(shown, "the template") } });
+	}
+
+	using SeenDesigns = HashSet<const TWMachineTemplate *>;
+	// Whether a template has this action, or runs one that does.
+	bool is_run_by(const Ref<TWMachineTemplate> &other, SeenDesigns &seen) const {
+		if (other.is_null() || seen.has(other.ptr())) {
+			return false;
+		}
+		seen.insert(other.ptr());
+		bool found = false;
+		each<TWMachineState>(other->all_states(), [&](const TWMachineState *state) {
+			each<TWRunTemplateAction>(state->peek_actions(), [&](const TWRunTemplateAction *action) {
+				found = found || action == this || is_run_by(action->design, seen);
+			});
+		});
+		return found;
+	}
+	// The engine saves files that need each other, but doesn't load them.
+	void warn_of_circle() {
+		SeenDesigns seen;
+		if (Engine::get_singleton()->is_editor_hint() && is_run_by(design, seen)) {
+			report_warning(
+					"Run Template: {template} leads back to the template that this action is in. Godot saves such a circle but can't open it again, nor a scene that uses it. Pick another template.",
+					nullptr,
+					{ { "template", name_or(design->get_display_name(), name_or(name_of(design), "the template")) } });
+		}
 	}
 };
 
@@ -180,7 +207,7 @@ TW_DESCRIBE(TWRunTemplateAction) {
 	kind.enter<start>();
 	kind.exit<stop>();
 
-	kind.setting<&self_type::design>("template", "The template to run.");
+	kind.setting<&self_type::design, &self_type::warn_of_circle>("template", "The template to run.");
 	TW_SETTING(shared_variables,
 			"Variables this machine hands to the other template as it starts, and takes back from it when it ends, by the same names in both.");
 	TW_SETTING(done_event,

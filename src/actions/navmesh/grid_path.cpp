@@ -241,12 +241,10 @@ static void block_listed_cells(Maze &maze, const Array &listed, const TileMapLay
 }
 
 // `steps` counts the stretches between the stops that it has gone.
-static void put_along(Node *walker, const std::vector<Vector2> &stops, double steps) {
+static Vector2 place_along(const std::vector<Vector2> &stops, double steps) {
 	const size_t last = stops.size() - 1;
 	const size_t behind = steps > 0 ? size_t(MIN(steps, double(last))) : 0;
-	const Vector2 place =
-			behind < last ? stops[behind].lerp(stops[behind + 1], real_t(steps - double(behind))) : stops[last];
-	change_or_move_for_good(walker, TW_NAME("global_position"), place);
+	return behind < last ? stops[behind].lerp(stops[behind + 1], real_t(steps - double(behind))) : stops[last];
 }
 
 static void walk(Work<TWGridPathAction> &work, Node2D *walker, const TileMapLayer &layer, const Array &way) {
@@ -261,9 +259,11 @@ static void walk(Work<TWGridPathAction> &work, Node2D *walker, const TileMapLaye
 	const StringName &place = TW_NAME("global_position");
 	const EndedChange earlier(walker, place);
 	if (tween.is_null()) {
-		put_along(walker, stops, steps);
+		change_or_move_for_good(walker, place, stops.back());
 	} else {
-		const auto step = [stops](Node *node, const LateArguments &gone) { put_along(node, stops, gone[0]); };
+		const auto step = [stops, stride = Stride()](Node *node, const LateArguments &gone) {
+			stride.change(node, TW_NAME("global_position"), place_along(stops, gone[0]), frame_seconds());
+		};
 		tween->tween_method(late_call<Node>(walker, "Grid Path: walk", step), 0.0, steps, steps / speed);
 		keep_change(walker, place, tween);
 	}

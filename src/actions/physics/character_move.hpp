@@ -25,13 +25,15 @@ bool with_character_in_scene(Node *node, F then) {
 	});
 }
 
-// Whether a body is where its last move has left it, told where that began. Somebody may have put it elsewhere since.
+// Whether a body is as high as its last move has left it, told where that began. Somebody may have put it elsewhere
+// since. Others who push it aside, as in a crowd, leave it at its height.
 template <typename Body>
-bool is_where_it_went(const Body &body, const Variant &from) {
+bool is_as_high_as_it_went(const Body &body, const Variant &from) {
 	constexpr real_t next_to_nothing = is_flat<Body> ? 0.1 : 0.005;
 	const double seconds = is_physics_frame() ? body.get_physics_process_delta_time() : body.get_process_delta_time();
 	const VectorOf<Body> went = body.get_real_velocity() * real_t(seconds);
-	return (as_vector_of(body, from) + went).distance_to(body.get_global_position()) < next_to_nothing;
+	const VectorOf<Body> aside = body.get_global_position() - as_vector_of(body, from) - went;
+	return Math::abs(aside.dot(body.get_up_direction())) < next_to_nothing;
 }
 
 // For an event in the middle of a move. False when whoever heard it has left the state or taken the body away.

@@ -37,7 +37,6 @@ static void mark_body(Work<TWStepUpAction> &work) {
 template <class Body>
 static bool hold_up(Body &body, TWStepUpAction::Memory &own) {
 	constexpr real_t jumps = 0.01;
-	constexpr real_t just_below = is_flat<Body> ? 1 : 0.05;
 	if (holds_nothing(own.from)) {
 		return false;
 	}
@@ -47,10 +46,10 @@ static bool hold_up(Body &body, TWStepUpAction::Memory &own) {
 	const VectorOf<Body> held = here + up * (from - here).dot(up);
 	const VectorOf<Body> ahead = as_vector_of(body, own.ahead);
 	const auto is_over_step = [&](const VectorOf<Body> &way) {
-		return body.test_move(body.get_global_transform().translated(held - here + way), up * -just_below);
+		return body.test_move(body.get_global_transform().translated(held - here + way), up * -a_little<Body>);
 	};
 	if (body.is_on_floor() || rising_speed(body) > jumps || (here - from).dot(ahead) <= 0 ||
-			!is_where_it_went(body, own.from) || !(is_over_step(ahead) || is_over_step(VectorOf<Body>()))) {
+			!is_as_high_as_it_went(body, own.from) || !(is_over_step(ahead) || is_over_step(VectorOf<Body>()))) {
 		own.from = Variant();
 		return false;
 	}

@@ -62,7 +62,7 @@ static void slide_down(const Work<TWWallClingAction> &work, Body &body, double d
 	}
 	// Whoever moves the body adds a frame's gravity first. What that has dropped it by is taken back.
 	Variant &was_at = work.own().was_at;
-	if (was_at.get_type() != Variant::NIL && is_where_it_went(body, was_at)) {
+	if (was_at.get_type() != Variant::NIL && is_as_high_as_it_went(body, was_at)) {
 		const VectorOf<Body> up = body.get_up_direction();
 		const double too_far = (as_vector_of(body, was_at) - body.get_global_position()).dot(up) - speed * delta;
 		if (too_far > 0) {

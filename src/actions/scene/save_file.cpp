@@ -26,24 +26,6 @@ namespace {
 
 constexpr const char *global_prefix = "global:";
 
-// The engine reads back what is no deeper than this, though a dictionary takes two levels in the file.
-constexpr int deepest = 200;
-
-// Asks of the value, or of all that lie in a list or a table. The answer is yes for what goes too deep.
-template <typename F>
-bool holds_one(const Variant &value, F is_meant, int depth = 0) {
-	if (value.get_type() != Variant::ARRAY && value.get_type() != Variant::DICTIONARY) {
-		return is_meant(value);
-	}
-	const Array items = value.get_type() == Variant::ARRAY ? Array(value) : Dictionary(value).values();
-	for (int64_t i = 0; i < items.size(); i++) {
-		if (depth == deepest || holds_one(items[i], is_meant, depth + 1)) {
-			return true;
-		}
-	}
-	return false;
-}
-
 // A node or a resource is never saved, and neither is what only lists nodes. But more may be lost with it.
 void warn_of_loss(TWMachineBase *machine, const StringName &name, const Variant &value) {
 	// Of a list that goes too deep it is the list.

@@ -88,6 +88,11 @@ static void change_speed(Work<TWSetTimeScaleAction> &work) {
 	watch_askers(work.tree());
 }
 
+static void begin(Work<TWSetTimeScaleAction> &work) {
+	change_speed(work);
+	work.machine->hold_back_until_new_speed();
+}
+
 // The request goes whatever the setting says by now: left in the list, it would be come back to for ever.
 static void take_back(Work<TWSetTimeScaleAction> &work) {
 	Array &requests = in_force.get();
@@ -105,7 +110,7 @@ static void take_back(Work<TWSetTimeScaleAction> &work) {
 }
 
 TW_DESCRIBE(TWSetTimeScaleAction) {
-	kind.does_once<change_speed>();
+	kind.does_once<begin>();
 	kind.exit<take_back>();
 
 	TW_SETTING(time_scale, "How fast time runs. Zero freezes everything that follows the clock.").range("0.0,4.0,0.05");

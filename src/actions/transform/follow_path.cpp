@@ -31,6 +31,7 @@ class TWFollowPathAction : public TWMachineAction {
 		bool backwards = false;
 		// Where a line lay that moves with the node.
 		Variant lay;
+		Stride stride;
 
 		bool go(double distance, double length, Going going);
 	};
@@ -115,7 +116,13 @@ static void follow(Work<TWFollowPathAction> &work, double delta) {
 		const NudgesOff bare(node);
 		const auto to_world = as_it_lies(own.lay, node, line.path, line_now);
 		const auto way = to_world.xform(curve.sample_baked(float(own.along), true)) - mover.get_global_position();
-		if (step_by(node, in_3d(way)) && work->turn_to_face) {
+		const bool moved = step_by(node, in_3d(way));
+		if (!arrived) {
+			own.stride.note(node, moved ? in_3d(way) : Vector3(), delta);
+		} else if (!work->goes_on()) {
+			own.stride = {};
+		}
+		if (moved && work->turn_to_face) {
 			face_along(mover, way);
 		}
 	});

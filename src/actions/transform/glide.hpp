@@ -3,13 +3,14 @@
 #include "placed_node.hpp"
 
 #include "base/places.hpp"
+#include "machine/game_clock.hpp"
 #include "toolbox/nodes/property_tween.hpp"
 #include "toolbox/physics/changes.hpp"
 
 namespace godot {
 
 // A node's way from one value of a property to another, for the kinds with the settings `node_path` and `duration`.
-// A tween sees to it, so the machine has nothing to do meanwhile; only an action with an update interval goes in steps.
+// A tween sees to it, so the machine has nothing to do meanwhile; only an action that gets updates goes in steps.
 struct Glide {
 	// For a value that has to be worked into the property first.
 	using Put = void (*)(Node *, const Variant &);
@@ -22,12 +23,14 @@ struct Glide {
 	// A body then changes in physics frames.
 	bool minds_physics = true;
 	Put put = nullptr;
+	Stride stride = {};
 
-	void apply(Node *p_node, const Variant &p_value) const {
+	// In a step of so many seconds, or in a jump.
+	void apply(Node *p_node, const Variant &p_value, double p_seconds = 0) const {
 		if (put) {
 			put(p_node, p_value);
 		} else if (p_node->is_inside_tree() || !is_same(property, TW_NAME("global_position"))) {
-			change_or_move_for_good(p_node, property, p_value);
+			stride.change(p_node, property, p_value, p_seconds);
 		} else if (p_value == goal) {
 			// Outside the scene nothing has a place in the world. It is there as soon as it is back, unless somebody
 			// has placed it anew.
@@ -41,7 +44,7 @@ struct Glide {
 		}
 	}
 	void add_to(const Ref<Tween> &p_tween, Node *p_node, double p_seconds) const {
-		const auto step = [*this](Node *node, const LateArguments &value) { apply(node, value[0]); };
+		const auto step = [*this](Node *node, const LateArguments &value) { apply(node, value[0], frame_seconds()); };
 		p_tween->tween_method(late_call(p_node, "Glide", step), from, goal, p_seconds);
 	}
 };
@@ -63,7 +66,7 @@ void begin_glide(const Work<T> &work, Node *node, const Glide &glide) {
 	const Pace pace = { work->duration, true, glide.smooth ? sine : linear, in_and_out };
 	const EndedChange earlier(node, glide.property);
 	about_to_leave(node, pace.seconds);
-	if (pace.seconds > 0 && work->get_update_interval() > 0) {
+	if (pace.seconds > 0 && work.gets_updates()) {
 		Steps &steps = work.template remembered<Steps>() = { glide, work.machine->late_by() };
 		steps.change.begin(node, glide.property);
 		return;
@@ -88,6 +91,7 @@ void glide_on(const Work<T> &work, double delta, bool smooth) {
 	Node *node = work.node(work->node_path);
 	auto &[glide, time, change] = work.template remembered<Steps>();
 	if (!has_a_place(node) || !change.goes_on()) {
+		glide.stride = {};
 		return work.finish();
 	}
 	keep_in_step(work, node);
@@ -99,7 +103,7 @@ void glide_on(const Work<T> &work, double delta, bool smooth) {
 	const double share = MAX(time / work->duration, 0.0);
 	const double eased = smooth ? share * share * (3 - 2 * share) : share;
 	const Variant way = worked_out(glide.goal, Variant::OP_SUBTRACT, glide.from);
-	glide.apply(node, worked_out(glide.from, Variant::OP_ADD, worked_out(way, Variant::OP_MULTIPLY, eased)));
+	glide.apply(node, worked_out(glide.from, Variant::OP_ADD, worked_out(way, Variant::OP_MULTIPLY, eased)), delta);
 }
 
 } // namespace godot

@@ -28,26 +28,22 @@ class TWMoveToAction : public TWMachineAction {
 			{ "why", missing_node_words(node_path, node, "move") })
 };
 
-static void put_under_parent(Node *node, const Variant &place) {
-	change_or_move_for_good(node, TW_NAME("position"), place);
-}
-
 static void start(Work<TWMoveToAction> &work) {
 	Node *node = work.node(work->node_path);
 	if (!has_a_place(node)) {
 		return TW_GIVE_UP(work, _warn_move, node);
 	}
 	const bool is_relative = work->relative;
-	const Variant from = lasting_value(node, is_relative ? TW_NAME("position") : TW_NAME("global_position"));
+	const StringName &place = is_relative ? TW_NAME("position") : TW_NAME("global_position");
+	// Outside the tree it has no place in the world.
+	const Variant from = lasting_value(node, node->is_inside_tree() ? place : TW_NAME("position"));
 	Variant goal = as_vector_for(node, work->to);
 	if (is_relative) {
 		goal = worked_out(
 				from, work->the_other_way ? Variant::OP_SUBTRACT : Variant::OP_ADD, way_under_parent(node, goal));
 	}
-	Glide move = { TW_NAME("global_position"), from, goal, work->smooth };
-	move.put = is_relative ? put_under_parent : nullptr;
 	const uint64_t jumping = work->duration > 0 ? 0 : node->get_instance_id();
-	begin_glide(work, node, move);
+	begin_glide(work, node, { place, from, goal, work->smooth });
 	// Or it would be drawn on its way there.
 	if (ObjectDB::get_instance(jumping) && node->is_inside_tree() && node->is_physics_interpolated()) {
 		node->reset_physics_interpolation();

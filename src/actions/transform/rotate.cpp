@@ -92,7 +92,7 @@ static void start(Work<TWRotateAction> &work) {
 		return TW_WARN(work, _warn_turn, node);
 	}
 	const Variant rate = rate_for(*work, node);
-	if (work->needs_every_tick_default() || rate.get_type() == Variant::NIL) {
+	if (work.gets_updates() || rate.get_type() == Variant::NIL) {
 		return;
 	}
 	const Ref<Tween> tween = tween_for(work.machine, moves_in_physics(node) ? node : work.machine, Pace());

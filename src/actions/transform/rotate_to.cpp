@@ -60,7 +60,8 @@ static Glide turn_of(const TWRotateToAction &action, const Node *node, bool rela
 		turn.property = TW_NAME("rotation_degrees");
 		turn.goal = action.angle;
 	} else {
-		turn.property = TW_NAME("global_rotation_degrees");
+		// Outside the tree nothing above has turned it.
+		turn.property = node->is_inside_tree() ? TW_NAME("global_rotation_degrees") : TW_NAME("rotation_degrees");
 		turn.goal = Vector3(real_t(action.tip), real_t(action.turn), real_t(action.roll));
 	}
 	return turn;
@@ -72,6 +73,7 @@ static bool is_in_a_mirror(const Node *node) {
 }
 
 static double heading_without_nudges(Node2D *node) {
+	const Placing placing(node);
 	const NudgesOff bare(node);
 	return Math::rad_to_deg(heading_2d(*node));
 }

@@ -72,8 +72,7 @@ static void start(Work<TWTranslateAction> &work) {
 	}
 	about_to_travel(node);
 	const bool forward = work->way == TWTranslateAction::FORWARD;
-	if (!work->needs_every_tick_default() && is_finite_value(work->speed) &&
-			(forward || is_finite_value(work->direction))) {
+	if (!work.gets_updates() && is_finite_value(work->speed) && (forward || is_finite_value(work->direction))) {
 		TWMachineBase::core_smooth_moved_in_physics(node);
 		work.own().mover =
 				addon::movers.call(TW_NAME("add"), work.machine, node, work->speed, forward, work->direction);

@@ -53,7 +53,7 @@ double Arrival::out_of_reach_by(Node *p_body, Node *p_goal, double p_distance, d
 		if (!has_met) {
 			return;
 		}
-		constexpr double touches = is_flat<std::decay_t<decltype(body)>> ? 1 : 0.05;
+		constexpr double touches = a_little<std::decay_t<decltype(body)>>;
 		constexpr double a_step = 16 * touches;
 		const double near_enough = MAX(p_within, touches);
 		const auto place = as_vector_of(body, position_of(p_goal));

@@ -1,6 +1,7 @@
 #include "body.hpp"
 
 #include "known_body.hpp"
+#include "walking.hpp"
 
 #include "base/name.hpp"
 #include "base/physics_frame.hpp"
@@ -70,7 +71,11 @@ bool godot::can_fall(TWMachineBase *machine, Object *action, const Node *body) {
 
 Variant godot::velocity_of(Node *node) {
 	Variant velocity;
-	const bool is_character = with_character(node, [&](auto &body) { velocity = body.get_velocity(); });
+	const bool is_character = with_character(node, [&](auto &body) {
+		const KnownBody *known = KnownBody::find(body);
+		const auto stride = known ? known->stride.lock() : nullptr;
+		velocity = stride && *stride != Vector3() ? in_world_of(body, *stride) : body.get_velocity();
+	});
 	return node && !is_character ? node->get(TW_NAME("velocity")) : velocity;
 }
 

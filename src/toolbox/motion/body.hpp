@@ -58,6 +58,8 @@ void end_moving_alone(const Node &body);
 void move_undriven(const TWMachineBase &machine, Node &body, bool falls, double delta);
 // For whoever sets its velocity and has others move it.
 void note_driven(const TWMachineBase &machine, const Node &body);
+// For whatever shows a 2D body from several sides. In 3D they turn.
+void note_heading(const Node &body, const Vector3 &velocity);
 // It goes on with this until it lands, whoever walks it.
 void note_thrown(const Node &body, const Variant &velocity);
 // The first of the node's children that is a navigation agent.
@@ -71,7 +73,7 @@ double gravity_for(const Object *body, double gravity);
 
 // Whether a character walks or stands, for whatever shows it. Each of these takes null for a node.
 
-// Of a character body, or of any node with such a property. Nil for the rest.
+// Of a character body, however it is moved, or of any node with such a property. Nil for the rest.
 Variant velocity_of(Node *node);
 // In 3D up and down don't count. Nothing for a node without a velocity.
 std::optional<double> ground_speed_of(Node *node);

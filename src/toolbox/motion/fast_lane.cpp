@@ -9,9 +9,9 @@
 #include "base/dice.hpp"
 #include "base/node_paths.hpp"
 #include "base/values.hpp"
-#include "machine/fetch_ahead.hpp"
 #include "machine/game_clock.hpp"
 #include "machine/machine.hpp"
+#include "machine/prefetch.hpp"
 #include "toolbox/nodes/groups.hpp"
 
 #include <godot_cpp/core/math.hpp>
@@ -20,7 +20,8 @@
 
 using namespace godot;
 
-static running::Ahead<1, 1, 5, 2> ahead;
+// The machine, the body, and what the machine's own frames read, as they count it.
+static running::Prefetch<1, 1, 5, 2> upcoming;
 
 TWFastLane *TWFastLane::of(TWMachineBase *p_machine) {
 	return Object::cast_to<TWFastLane>(object_in(addon::fast.call(TW_NAME("lane_for"), p_machine)));
@@ -63,7 +64,7 @@ int32_t TWFastLane::add_wander(bool p_physics, Object *p_machine, Node *p_body, 
 		double p_pause, const Variant &p_place) {
 	return add(p_physics, p_machine, p_body,
 			Wander{ as_vector3(p_home), p_radius, p_speed, p_arrive_within, p_pause_for, p_extra_pause, p_waited,
-					p_pause, as_vector3(p_place), p_place.get_type() != Variant::NIL, false, 0 });
+					p_pause, as_vector3(p_place), p_place.get_type() != Variant::NIL, false, 0, {} });
 }
 
 static Node *target_of(TWMachineBase *p_machine) {
@@ -71,7 +72,7 @@ static Node *target_of(TWMachineBase *p_machine) {
 	return machine ? machine->get_target() : nullptr;
 }
 
-int32_t TWFastLane::add(bool p_physics, Object *p_machine, Node *p_body, fast_lane::Work p_work, int32_t p_slot) {
+int32_t TWFastLane::add(bool p_physics, Object *p_machine, Node *p_body, fast_lane::Task p_task, int32_t p_slot) {
 	ERR_FAIL_NULL_V(p_machine, -1);
 	ERR_FAIL_NULL_V(p_body, -1);
 	int32_t number = int32_t(jobs.size());
@@ -84,9 +85,9 @@ int32_t TWFastLane::add(bool p_physics, Object *p_machine, Node *p_body, fast_la
 	TWMachineBase *machine = Object::cast_to<TWMachineBase>(p_machine);
 	jobs[number] = { Job::AT_WORK, p_physics, frames[p_physics].passes, p_machine->get_instance_id(),
 		MachineHandle(machine), p_body == target_of(machine) ? 0 : uint64_t(p_body->get_instance_id()),
-		std::move(p_work), p_slot, machine ? machine->_core_serial() : 0 };
+		std::move(p_task), p_slot, machine ? machine->_core_serial() : 0 };
 	frames[p_physics].jobs++;
-	if (p_physics && !std::holds_alternative<DistanceCheck>(jobs[number].work)) {
+	if (p_physics && !std::holds_alternative<DistanceCheck>(jobs[number].task)) {
 		TWMachineBase::core_smooth_moved_in_physics(p_body);
 	}
 	p_physics ? set_physics_process(true) : set_process(true);
@@ -160,11 +161,11 @@ void TWFastLane::work(Job &p_job, double p_delta) {
 	}
 	if (machine) {
 		const auto [own, variables] = machine->read_each_frame();
-		ahead.come_to({ machine, body, own, variables });
+		upcoming.come_to({ machine, body, own, variables });
 	}
 	const Turn turn = { machine, body, place_of(body), p_delta, p_job };
 	if ((!machine || goes_on(machine)) && turn.here.kind != Place::NOWHERE) {
-		std::visit([&](auto &own) { go_on(own, turn); }, p_job.work);
+		std::visit([&](auto &own) { go_on(own, turn); }, p_job.task);
 	}
 }
 
@@ -215,7 +216,9 @@ void TWFastLane::go_on(Chase &p_chase, const Turn &p_turn) {
 	Object *target = held ? object_in(*held) : nullptr;
 	const Place there = place_of(target);
 	const Vector3 way = way_to_walk(p_turn.here, there.at);
-	const double out_of_reach_by = there.kind == Place::NOWHERE ? Math::INF : way.length() - p_chase.stop_within;
+	const double out_of_reach_by = there.kind == Place::NOWHERE
+			? Math::INF
+			: p_chase.arrival.out_of_reach_by(p_turn.body, as_class<Node>(target), way.length(), p_chase.stop_within);
 	if (p_chase.arrival.is_news(out_of_reach_by, p_chase.speed, p_turn.delta)) {
 		Callable(p_chase.told).call(target);
 	} else if (out_of_reach_by > 0 && there.kind != Place::NOWHERE) {
@@ -226,7 +229,8 @@ void TWFastLane::go_on(Chase &p_chase, const Turn &p_turn) {
 void TWFastLane::go_on(Wander &p_wander, const Turn &p_turn) {
 	const Place &here = p_turn.here;
 	const auto is_at = [&](const Vector3 &place) {
-		return way_to_walk(here, place).length() <= p_wander.arrive_within;
+		return p_wander.arrival.out_of_reach_by(
+					   p_turn.body, nullptr, way_to_walk(here, place).length(), p_wander.arrive_within) <= 0;
 	};
 	if (p_wander.looks_for_ground > 0) {
 		p_wander.looks_for_ground--;

@@ -51,8 +51,9 @@ struct Wander {
 	// In how many more passes it looks for navigation ground: what came in the frame in which it began isn't listed at
 	// once. Where there is any, the action goes on by itself.
 	int looks_for_ground = 0;
+	Arrival arrival;
 };
-using Work = std::variant<DistanceCheck, Chase, Wander>;
+using Task = std::variant<DistanceCheck, Chase, Wander>;
 
 struct Job {
 	enum State : uint8_t {
@@ -71,7 +72,7 @@ struct Job {
 	MachineHandle machine;
 	// 0 for the node that the machine works on, which may become another.
 	uint64_t body = 0;
-	Work work;
+	Task task;
 	// Of the action that handed it over, if it is to finish when there is no body.
 	int32_t slot = -1;
 	int64_t serial = 0;
@@ -101,7 +102,7 @@ public:
 			double p_speed, double p_arrive_within, double p_pause_for, double p_extra_pause, double p_waited,
 			double p_pause, const Variant &p_place);
 	// For actions, which can say more than scripts do. A slot that is named finishes when the body is gone.
-	int32_t add(bool p_physics, Object *p_machine, Node *p_body, fast_lane::Work p_work, int32_t p_slot = -1);
+	int32_t add(bool p_physics, Object *p_machine, Node *p_body, fast_lane::Task p_task, int32_t p_slot = -1);
 	void remove(int32_t p_job);
 	// The one that serves the machine, and null without the add-on.
 	static TWFastLane *of(TWMachineBase *p_machine);

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "fast_lane.hpp"
+#include "lane_settings.hpp"
 #include "steering.hpp"
 
 #include "kind/kind.hpp"
@@ -49,9 +50,8 @@ double speed_of(const Work<T> &work) {
 
 // The lane only puts plain nodes from place to place, in every frame and by settings that don't change.
 template <typename T>
-bool suits_the_lane(const Work<T> &work, const Node *body) {
-	if (!is_empty(work->speed_variable) || work->reads_variables() || work->get_update_interval() > 0 ||
-			work->turn_to_face) {
+bool suits_the_lane(const Work<T> &work, const Node *body, LaneSettings &known) {
+	if (work->turn_to_face || work->get_update_interval() > 0 || !known.say_all_of(*work)) {
 		return false;
 	}
 	const bool is_plain = Object::cast_to<Node2D>(body)
@@ -62,7 +62,7 @@ bool suits_the_lane(const Work<T> &work, const Node *body) {
 
 // The slot gets no more updates. False when there is no lane.
 template <typename T>
-bool hand_to_the_lane(const Work<T> &work, Node *body, fast_lane::Work job) {
+bool hand_to_the_lane(const Work<T> &work, Node *body, fast_lane::Task job) {
 	TWFastLane *lane = TWFastLane::of(work.machine);
 	if (lane) {
 		note_moved_by_position(body);

@@ -114,9 +114,8 @@ void ask(Guidance &way, Agent &agent, const N &body, const VectorOf<N> &place, K
 	} else if (way.is_reachable) {
 		way.next = place;
 	} else {
-		constexpr real_t next_to_nothing = is_flat<N> ? 1 : 0.05;
 		const VectorOf<N> end = agent.get_final_position();
-		way.next = walked(end - body.get_global_position()).length() > next_to_nothing ? Variant(end) : Variant();
+		way.next = walked(end - body.get_global_position()).length() > a_little<N> ? Variant(end) : Variant();
 	}
 }
 

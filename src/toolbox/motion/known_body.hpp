@@ -6,6 +6,7 @@
 #include <godot_cpp/classes/node.hpp>
 
 #include <array>
+#include <memory>
 #include <optional>
 
 namespace godot {
@@ -31,7 +32,7 @@ struct KnownBody {
 		// For what falls nowhere, and never lands.
 		double seconds_left = 0.5;
 	};
-	struct Drives {
+	struct Drivers {
 		Turn turn;
 		int32_t count = 0;
 		int32_t count_before = 0;
@@ -44,9 +45,11 @@ struct KnownBody {
 	Turn hold;
 	// Of who drives it, and leaves it to others to move it.
 	Turn drive;
+	// How fast somebody moves it by its place, for as long as he does: see Stride.
+	std::weak_ptr<const Vector3> stride;
 	// Until it lands.
 	bool is_thrown = false;
-	Drives drives;
+	Drivers drivers;
 	// What Move Character has told other actions of the gravity that it is walked with.
 	std::optional<std::array<double, 3>> feel;
 	// The last wall that it met in mid-air, and straight out of it.

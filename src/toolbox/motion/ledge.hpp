@@ -23,9 +23,8 @@ bool is_floor_to(const Body &body, const VectorOf<Body> &normal) {
 template <typename Body>
 auto met_ahead(Body &body, const VectorOf<Body> &way) {
 	// Of a floor and a wall the engine may name the floor, so this looks from a little above it.
-	constexpr real_t off_the_floor = is_flat<Body> ? 1 : 0.05;
 	const bool has_floors = body.get_motion_mode() == Body::MOTION_MODE_GROUNDED;
-	const VectorOf<Body> raised = has_floors ? body.get_up_direction() * off_the_floor : VectorOf<Body>();
+	const VectorOf<Body> raised = has_floors ? body.get_up_direction() * a_little<Body> : VectorOf<Body>();
 	return met_from(body, body.get_global_transform().translated(raised), way);
 }
 

@@ -67,7 +67,7 @@ private:
 
 // The frame of the last step, the direction of 2D bodies, the last frame on a floor. A direction is kept as long as its
 // body.
-Notes driven("_driven", 2);
+Notes stepped("_driven", 2);
 Notes heading("_heading", 0);
 Notes grounded("_grounded", 300);
 
@@ -80,13 +80,10 @@ bool may_move(const Node &body, const KnownBody &known, int64_t frame) {
 template <class Body>
 void note_step(Body &body, KnownBody &known, int64_t frame) {
 	const Variant id = body.get_instance_id();
-	driven.take(id, frame, frame);
+	stepped.take(id, frame, frame);
 	const VectorOf<Body> velocity = body.get_velocity();
 	if constexpr (is_flat<Body>) {
-		// Each time, as the script may have turned it, or forgotten it.
-		if (velocity.length_squared() > 1) {
-			heading.take(id, velocity.normalized(), frame);
-		}
+		note_heading(body, in_3d(velocity));
 	}
 	// Whoever jumps off a floor mustn't be said to stand there, or could jump again in the air.
 	constexpr real_t jumps = 0.001;
@@ -248,9 +245,17 @@ void step(const TWMachineBase &machine, Body &body, KnownBody &known, int64_t fr
 
 } // namespace
 
+void godot::note_heading(const Node &body, const Vector3 &velocity) {
+	// Each time, as the script may have turned it, or forgotten it.
+	if (as_class<CharacterBody2D>(&body) && velocity.length_squared() > 1) {
+		const Vector2 way(velocity.x, velocity.y);
+		heading.take(body.get_instance_id(), way.normalized(), physics_frame());
+	}
+}
+
 bool godot::is_walked(const Node &body) {
 	const KnownBody *known = KnownBody::find(body);
-	const int64_t last_step = driven.all().get(int64_t(body.get_instance_id()), KnownBody::LONG_AGO);
+	const int64_t last_step = stepped.all().get(int64_t(body.get_instance_id()), KnownBody::LONG_AGO);
 	const bool is_ours = known && known->step.frame == last_step;
 	return (is_ours ? known->step : KnownBody::Turn{ last_step, 1 }).lasts(body, 1);
 }
@@ -323,7 +328,7 @@ void TWMachineBase::core_note_step(Node *body, int64_t frame) {
 		return;
 	}
 	const Variant id = body->get_instance_id();
-	driven.take(id, frame, frame);
+	stepped.take(id, frame, frame);
 	if (body->has_method(TW_NAME("is_on_floor")) && body->call(TW_NAME("is_on_floor")).booleanize()) {
 		grounded.take(id, frame, frame);
 	}

@@ -1,5 +1,7 @@
 #include "placing.hpp"
 
+#include "body.hpp"
+#include "known_body.hpp"
 #include "walking.hpp"
 
 #include "toolbox/nodes/claims.hpp"
@@ -26,8 +28,12 @@ struct Journey {
 	Transform goal;
 	// The physics frame that does it. The node reads it in the one after.
 	int64_t done_in = -1;
+	// As whoever places it has found it.
+	Transform start;
 	// Whoever places it again, meanwhile, leaves the rest to the first.
 	bool is_being_placed = false;
+
+	bool is_under_way() const { return frames_lived_since(done_in - 1) <= 1; }
 };
 
 template <typename Body>
@@ -70,9 +76,10 @@ Placing::Placing(Object *p_node) {
 			platform = body.get_instance_id();
 			TWMachineBase::core_smooth_moved_in_physics(&body);
 			body.set_notify_local_transform(false);
-			if (frames_lived_since(journey.done_in - 1) <= 1) {
+			if (journey.is_under_way()) {
 				body.set_transform(journey.goal);
 			}
+			journey.start = body.get_transform();
 		}
 	});
 }
@@ -89,6 +96,11 @@ Placing::~Placing() {
 		}
 		const auto goal = body.get_transform();
 		body.set_notify_local_transform(true);
+		if (goal == journey.start && !journey.is_under_way()) {
+			// It was only looked at, or changed in some other way. A script or an animation may have moved it in this
+			// frame, which it doesn't read yet.
+			return;
+		}
 		// This tells the physics, and takes the node back to where it is seen.
 		body.set_transform(goal);
 		journey.goal = goal;
@@ -127,8 +139,29 @@ void godot::change_or_move_for_good(Object *object, const StringName &property, 
 }
 
 Variant godot::lasting_value(Object *object, const StringName &property) {
+	const Placing placing(object);
 	const NudgesOff bare(object);
 	return value_underneath(object, property);
+}
+
+void Stride::change(Object *p_object, const StringName &p_property, const Variant &p_value, double p_seconds) const {
+	Node *body = nullptr;
+	with_character(p_object, [&](Node &character) { body = character.is_inside_tree() ? &character : nullptr; });
+	const HeldNode held(body);
+	const NudgesOff bare(body);
+	const Vector3 from = Place::of(body).at;
+	change_or_move_for_good(p_object, p_property, p_value);
+	if (held.get() && body->is_inside_tree()) {
+		note(body, Place::of(body).at - from, p_seconds);
+	}
+}
+
+void Stride::note(Node *p_body, const Vector3 &p_way, double p_seconds) const {
+	*velocity = p_seconds > 0 ? p_way / real_t(p_seconds) : Vector3();
+	if (*velocity != Vector3() && with_character(p_body, [](auto &) {})) {
+		KnownBody::of(*p_body).stride = velocity;
+		note_heading(*p_body, *velocity);
+	}
 }
 
 void godot::move_or_turn_by(Node *node, const StringName &property, const Variant &change) {

@@ -2,6 +2,8 @@
 
 #include <godot_cpp/classes/node.hpp>
 
+#include <memory>
+
 namespace godot {
 
 // Writing where a node is, how it is turned and how large it is, beside others who do so too.
@@ -42,5 +44,18 @@ void change_or_move_for_good(Object *object, const StringName &property, const V
 Variant lasting_value(Object *object, const StringName &property);
 // Adds to its place or its rotation, so that whatever else changes that isn't undone.
 void move_or_turn_by(Node *node, const StringName &property, const Variant &change);
+
+// Whoever moves a character by its place over a time has one of these meanwhile. By that velocity_of() knows how it
+// walks: its own velocity, which scripts read, says nothing of it, and its place also changes on a lift.
+class Stride {
+public:
+	// change_or_move_for_good() in a step of so many seconds. 0 is a jump.
+	void change(Object *p_object, const StringName &p_property, const Variant &p_value, double p_seconds) const;
+	// For whoever has taken the step by himself.
+	void note(Node *p_body, const Vector3 &p_way, double p_seconds) const;
+
+private:
+	std::shared_ptr<Vector3> velocity = std::make_shared<Vector3>();
+};
 
 } // namespace godot

@@ -174,24 +174,24 @@ void Walker::drive_along(const Vector3 &p_direction, double p_speed) const {
 			return;
 		}
 
-		KnownBody::Drives &drives = KnownBody::of(own).drives;
-		if (const int64_t frame = physics_frame(); drives.turn.frame != frame) {
-			drives.count_before = drives.turn.lasts(own) ? drives.count : 0;
-			drives.count = 0;
-			drives.turn = { frame, driver->frames_to_next_update() };
+		KnownBody::Drivers &drivers = KnownBody::of(own).drivers;
+		if (const int64_t frame = physics_frame(); drivers.turn.frame != frame) {
+			drivers.count_before = drivers.turn.lasts(own) ? drivers.count : 0;
+			drivers.count = 0;
+			drivers.turn = { frame, driver->frames_to_next_update() };
 		}
 
 		Vector velocity = walked(own.get_velocity(), sideways);
-		const bool is_alone = drives.count == 0 && drives.count_before <= 1;
-		const bool is_left_over = drives.count_before == 1 && in_3d(velocity).is_equal_approx(drives.velocity);
+		const bool is_alone = drivers.count == 0 && drivers.count_before <= 1;
+		const bool is_left_over = drivers.count_before == 1 && in_3d(velocity).is_equal_approx(drivers.velocity);
 		if (is_alone && (is_left_over || sideways)) {
 			velocity = along * velocity.dot(along);
 		}
 		velocity += along * (real_t(p_speed) - velocity.dot(along));
 		set_walked_velocity(own, velocity, sideways);
 
-		drives.count++;
-		drives.velocity = in_3d(velocity);
+		drivers.count++;
+		drivers.velocity = in_3d(velocity);
 	});
 }
 

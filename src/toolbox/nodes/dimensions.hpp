@@ -29,6 +29,10 @@ constexpr bool is_flat = std::is_base_of_v<Node2D, N>;
 template <typename N>
 using VectorOf = std::conditional_t<is_flat<N>, Vector2, Vector3>;
 
+// What is no distance to speak of: a pixel, or 5 cm.
+template <typename N>
+constexpr real_t a_little = is_flat<N> ? 1 : 0.05;
+
 // A place or a direction that may have been given for the other world.
 template <typename N>
 VectorOf<N> as_vector_of(const N &, const Variant &value) {

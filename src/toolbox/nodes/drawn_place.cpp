@@ -8,6 +8,10 @@
 using namespace godot;
 
 Vector2 DrawnPlace::of(const CanvasItem &item) {
+	if (const uint64_t id = item.get_instance_id(); id != whose) {
+		*this = {};
+		whose = id;
+	}
 	const Engine &engine = *Engine::get_singleton();
 	const Vector2 now = item.get_global_transform().get_origin();
 	if (!as_class<Node2D>(&item) || !item.is_physics_interpolated_and_enabled() || engine.is_in_physics_frame()) {

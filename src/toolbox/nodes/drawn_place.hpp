@@ -15,6 +15,7 @@ public:
 	Vector2 of(const CanvasItem &item);
 
 private:
+	uint64_t whose = 0;
 	// In 2D the engine doesn't tell, so this is how far the node moves from one physics frame to the next.
 	std::optional<uint64_t> frame;
 	Vector2 place;

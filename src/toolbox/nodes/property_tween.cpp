@@ -187,8 +187,9 @@ Ref<Tween> godot::tween_for(TWMachineBase *machine, Node *node, const Pace &pace
 
 bool godot::ease_property(
 		const Ref<Tween> &tween, Object *object, const StringName &property, const Variant &goal, double seconds) {
-	const Callable put = late_call(object, "Change: step", [property](Object *changed, const LateArguments &now) {
-		change_or_move_for_good(changed, property, now[0]);
-	});
+	const auto step = [property, stride = Stride()](Object *changed, const LateArguments &now) {
+		stride.change(changed, property, now[0], frame_seconds());
+	};
+	const Callable put = late_call(object, "Change: step", step);
 	return tween->tween_method(put, lasting_value(object, property), goal, seconds).is_valid();
 }

@@ -17,7 +17,7 @@
 using namespace godot;
 
 static bool is_ours(const Node *noticing, uint32_t mask) {
-	return mask == default_mask || noticing->get_meta(TW_NAME("tarnwick_mask"), 0) == Variant(mask);
+	return mask == default_mask || noticing->get_meta(TW_NAME("tarnwick_mask"), -1) == Variant(mask);
 }
 
 // Whatever has some: a grid or a CSG shape is neither an area nor a body.
@@ -43,7 +43,11 @@ void godot::notice_body(Node *noticing, Node *body) {
 
 static bool misses_one_of(uint32_t mask, SceneTree *tree, const StringName &group) {
 	bool misses = false;
-	each_in_group(tree, group, [&](Node *member) { misses = misses || layers_of(member) & ~mask; });
+	each_in_group(tree, group, [&](Node *member) {
+		// On one layer that is looked at he is noticed, on none he never is.
+		const uint32_t layers = layers_of(member);
+		misses = misses || (layers && !(layers & mask));
+	});
 	return misses;
 }
 
@@ -56,22 +60,37 @@ static void ask_script(Node *noticing, const StringName &group) {
 	});
 }
 
-// A mask that missed nobody of a group, and the frame.
-using Complete = std::pair<uint32_t, uint64_t>;
-static Lasting<NameMap<Complete>> complete_masks;
+namespace {
+
+// What is known of a group that is asked for.
+struct Awaited {
+	// The layers that all who wait for it look at: whoever is on one of them is missed by nobody.
+	uint32_t common_mask = UINT32_MAX;
+	int32_t members = 0;
+	// A mask that missed nobody, and the frame.
+	std::pair<uint32_t, uint64_t> complete;
+};
+
+} // namespace
+
+static Lasting<NameMap<Awaited>> awaited;
 
 void godot::keep_noticing_group(Node *noticing, const StringName &group) {
 	with_2d_or_3d<CollisionObject2D, CollisionObject3D>(noticing, [&](auto &object) {
-		const Complete now = { object.get_collision_mask(), running::GameClock::frame() };
-		if (is_empty(group) || !object.is_inside_tree() || !is_ours(noticing, now.first) ||
-				complete_masks.get()[group] == now) {
+		const std::pair now = { object.get_collision_mask(), running::GameClock::frame() };
+		if (is_empty(group) || !object.is_inside_tree() || !is_ours(noticing, now.first)) {
+			return;
+		}
+		Awaited &known = awaited.get()[group];
+		if (known.complete == now) {
 			return;
 		}
 		if (misses_one_of(now.first, object.get_tree(), group)) {
 			ask_script(noticing, group);
 		} else {
-			complete_masks.get()[group] = now;
+			known.complete = now;
 		}
+		known.common_mask &= object.get_collision_mask();
 	});
 }
 
@@ -80,40 +99,64 @@ static const StringName &waiting() {
 	return TW_NAME("_tarnwick_waits_for");
 }
 
-// Nobody tells of a new member, but most of them join the tree then. At the end of the frame they have their groups and
-// layers, also those who get them by code.
+static Array awaited_by(const Node *noticing) {
+	return noticing->get_meta(waiting(), Array());
+}
+
+static void look_again(SceneTree *tree, const StringName &group, Awaited &known) {
+	known.complete = {};
+	if (misses_one_of(known.common_mask, tree, group)) {
+		known.common_mask = UINT32_MAX;
+		each_in_group(tree, waiting(), [&](Node *noticing) {
+			if (awaited_by(noticing).has(group)) {
+				keep_noticing_group(noticing, group);
+			}
+		});
+	}
+}
+
+// Nobody tells of a new member. But he joins the tree then, or makes the group larger. By the next physics frame he has
+// his groups and layers, also if he gets them by code.
 static void watch_for_newcomers(SceneTree *tree) {
 	static uint64_t watched = 0;
 	static bool has_newcomers = false;
 	if (std::exchange(watched, tree->get_instance_id()) == tree->get_instance_id()) {
 		return;
 	}
-	has_newcomers = false;
-	const Callable look = late_call(tree, "Notice newcomers", [](SceneTree *same_tree, const LateArguments &) {
-		has_newcomers = false;
-		complete_masks.get().clear();
-		each_in_group(same_tree, waiting(), [](Node *noticing) {
-			for (const Variant &group : Array(noticing->get_meta(waiting(), Array()))) {
-				keep_noticing_group(noticing, group);
-			}
-		});
-	});
 	tree->connect(
-			TW_NAME("node_added"), late_call(tree, "Notice newcomers", [look](SceneTree *, const LateArguments &) {
-				if (!std::exchange(has_newcomers, true)) {
-					look.call_deferred();
+			TW_NAME("node_added"), late_call(tree, "Notice newcomers", [](SceneTree *, const LateArguments &arguments) {
+				has_newcomers = true;
+				// One who waits may have been elsewhere while others came.
+				const Node *added = as_node(arguments[0]);
+				if (added->has_meta(waiting())) {
+					late_call(added, "Notice newcomers", [](Node *noticing, const LateArguments &) {
+						for (const Variant &group : awaited_by(noticing)) {
+							keep_noticing_group(noticing, group);
+						}
+					}).call_deferred();
+				}
+			}));
+	tree->connect(TW_NAME("physics_frame"),
+			late_call(tree, "Notice newcomers", [](SceneTree *same_tree, const LateArguments &) {
+				const bool looks_at_all = std::exchange(has_newcomers, false);
+				for (KeyValue<StringName, Awaited> &group : awaited.get()) {
+					const int32_t members = same_tree->get_node_count_in_group(group.key);
+					if (std::exchange(group.value.members, members) != members || looks_at_all) {
+						look_again(same_tree, group.key, group.value);
+					}
 				}
 			}));
 }
 
 static void wait_for(Node *noticing, const StringName &group) {
-	const Array groups = noticing->get_meta(waiting(), Array());
+	const Array groups = awaited_by(noticing);
 	if (!groups.has(group)) {
 		// A copy of the node has the same list.
 		noticing->set_meta(waiting(), groups + Array::make(group));
-		noticing->add_to_group(waiting());
-		watch_for_newcomers(noticing->get_tree());
 	}
+	// A packed scene keeps the list, but not this.
+	noticing->add_to_group(waiting());
+	watch_for_newcomers(noticing->get_tree());
 }
 
 void godot::notice_group(Node *noticing, const StringName &group) {
@@ -128,6 +171,7 @@ void godot::notice_group(Node *noticing, const StringName &group) {
 		}
 		if (!is_empty(group)) {
 			wait_for(noticing, group);
+			awaited.get()[group].common_mask &= object.get_collision_mask();
 		}
 	});
 }

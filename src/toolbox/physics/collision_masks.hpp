@@ -13,7 +13,7 @@ namespace godot {
 constexpr uint32_t default_mask = 1;
 
 void notice_body(Node *noticing, Node *body);
-// From now on. Who joins the tree later is noticed from the end of that frame.
+// From now on. Who joins the group later is noticed from the next physics frame.
 void notice_group(Node *noticing, const StringName &group);
 // For whoever has done that and looks in every frame: a node may join the group, or change its layers, at any time. One
 // of a crowd sees to it for all whose masks are alike.

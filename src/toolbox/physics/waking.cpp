@@ -77,7 +77,6 @@ static void once_it_can_be_asked(SceneTree *tree, F wake) {
 
 template <typename N, typename Transform>
 static void wake_around(const N &node, const Ref<Resource> &shape, const Transform &place, double seconds) {
-	constexpr float margin = is_flat<N> ? 1 : 0.05;
 	if (shape.is_null()) {
 		return;
 	}
@@ -85,7 +84,7 @@ static void wake_around(const N &node, const Ref<Resource> &shape, const Transfo
 	query.instantiate();
 	query->set_shape(shape);
 	query->set_transform(place);
-	query->set_margin(margin);
+	query->set_margin(a_little<N>);
 	once_it_can_be_asked(node.get_tree(), [=, world = Casting<N>::world_of(node)](SceneTree *) {
 		const Array touching = nodes_overlapped(*world->get_direct_space_state(), query);
 		for (int64_t i = 0; i < touching.size(); i++) {

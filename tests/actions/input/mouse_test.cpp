@@ -124,8 +124,6 @@ TEST("A 2D body is dragged by where it was pressed, and gets its freeze back how
 	test::point_at(Vector2(200, 200));
 	CHECK_EQ(Array::make(drag.sent(), body->get("position"), body->get("freeze")),
 			Array::make("up", Vector2(190, 205), true));
-	// The engine 4.6 leaves a 2D body where it was, unless somebody has asked for its place since its last step.
-	body->call("get_global_transform");
 	test::mouse_button(Vector2(200, 200), false);
 	CHECK_EQ(Array::make(drag.sent(), body->get("freeze")), Array::make("down", false));
 

@@ -27,15 +27,25 @@ struct OwnTime {
 	// It began in a pause, and so is meant for it.
 	bool is_for_pause;
 
+	// As the tween was told, which is slow for a crowd.
+	bool minds_no_pause = false;
+	bool stands_still = false;
+
 	// False once it is over. What was done may outlast the node.
-	bool goes_on() const {
+	bool goes_on() {
 		Tween *time = Object::cast_to<Tween>(ObjectDB::get_instance(tween));
 		if (!time || !time->is_valid()) {
 			return false;
 		}
-		const bool minds_no_pause = is_for_pause || runs_through_pause(node.get());
-		time->set_pause_mode(minds_no_pause ? Tween::TWEEN_PAUSE_PROCESS : Tween::TWEEN_PAUSE_STOP);
-		time->set_speed_scale(is_put_aside(node.get()) ? 0 : 1);
+		const Node *own = node.get();
+		const bool is_free = is_for_pause || runs_through_pause(own);
+		if (std::exchange(minds_no_pause, is_free) != is_free) {
+			time->set_pause_mode(is_free ? Tween::TWEEN_PAUSE_PROCESS : Tween::TWEEN_PAUSE_STOP);
+		}
+		const bool is_off = is_put_aside(own);
+		if (std::exchange(stands_still, is_off) != is_off) {
+			time->set_speed_scale(is_off ? 0 : 1);
+		}
 		return true;
 	}
 };
@@ -44,7 +54,7 @@ std::vector<OwnTime> times;
 
 // Nobody tells that a node is switched off, or kept running in a pause.
 const EachFrame follow_nodes([] {
-	const auto is_over = [](const OwnTime &one) { return !one.goes_on(); };
+	const auto is_over = [](OwnTime &one) { return !one.goes_on(); };
 	times.erase(std::remove_if(times.begin(), times.end(), is_over), times.end());
 });
 

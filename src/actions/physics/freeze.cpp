@@ -42,16 +42,24 @@ static const StringName &scale_to_give_back() {
 	return TW_NAME("_tarnwick_gravity");
 }
 
+// The engine takes metadata away when it is set to nothing, but not as a property.
+static const ClaimedQuality its_scale_to_give_back(
+		"its scale to give back",
+		[](const Object *body) {
+			return body->has_meta(scale_to_give_back()) ? body->get_meta(scale_to_give_back()) : Variant();
+		},
+		[](Object *body, const Variant &scale) { body->set_meta(scale_to_give_back(), scale); });
+
 static void switch_gravity_off(Node *body, const ChangesFor &changes) {
 	const double up = its_way_up.read(body);
 	const Variant scale = std::copysign(double(value_underneath(body, its_weight)), up);
-	changes.make(body, "metadata/" + String(scale_to_give_back()), body->get_meta(scale_to_give_back(), scale));
+	changes.make(body, its_scale_to_give_back, body->get_meta(scale_to_give_back(), scale));
 	changes.make(body, its_weight, 0.0);
 }
 
 static void switch_gravity_on(Node *body, const ChangesFor &changes) {
 	const double scale = body->get_meta(scale_to_give_back());
-	changes.make(body, "metadata/" + String(scale_to_give_back()), Variant());
+	changes.make(body, its_scale_to_give_back, Variant());
 	changes.make(body, its_weight, std::abs(scale));
 }
 

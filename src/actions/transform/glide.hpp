@@ -32,8 +32,13 @@ struct Glide {
 		} else if (p_node->is_inside_tree() || !is_same(property, TW_NAME("global_position"))) {
 			stride.change(p_node, property, p_value, p_seconds);
 		} else if (p_value == goal) {
-			// Outside the scene nothing has a place in the world. It is there as soon as it is back.
-			const auto arrive = [*this](Node *back, const LateArguments &) { apply(back, goal); };
+			// Outside the scene nothing has a place in the world. It is there as soon as it is back, unless somebody
+			// has placed it anew.
+			const auto arrive = [*this, left = p_node->get(TW_NAME("position"))](Node *back, const LateArguments &) {
+				if (back->get(TW_NAME("position")) == left) {
+					apply(back, goal);
+				}
+			};
 			p_node->connect(
 					TW_NAME("tree_entered"), late_call(p_node, "Glide: back", arrive), Object::CONNECT_ONE_SHOT);
 		}

@@ -1,6 +1,5 @@
 #include "controls.hpp"
 
-#include "base/lasting.hpp"
 #include "kind/kind.hpp"
 #include "toolbox/input/input.hpp"
 #include "toolbox/nodes/add_child.hpp"
@@ -11,6 +10,9 @@
 #include <godot_cpp/classes/v_box_container.hpp>
 #include <godot_cpp/classes/viewport.hpp>
 #include <godot_cpp/variant/callable_method_pointer.hpp>
+
+#include <algorithm>
+#include <vector>
 
 using namespace godot;
 
@@ -115,8 +117,13 @@ static void clear_box(ChoiceWork &work, Node *box) {
 	}
 }
 
-// Whoever had the keyboard when a question took it. Questions may end in any order, so they share the list.
-static Lasting<std::vector<HeldNode>> had_keyboard;
+// Who had the keyboard when an answer took it. Questions may end in any order, so they share the list until the last
+// has ended.
+struct Taken {
+	HeldNode from;
+	HeldNode by;
+};
+static std::vector<Taken> taken;
 
 static Control *as_shown(Node *node) {
 	Control *control = as_class<Control>(node);
@@ -128,23 +135,22 @@ static void take_keyboard(Button *button, const LateArguments &) {
 		return;
 	}
 	if (const Control *owner = as_shown(button->get_viewport()->gui_get_focus_owner())) {
-		had_keyboard.get().emplace_back(owner);
+		taken.push_back({ HeldNode(owner), HeldNode(button) });
 	}
 	button->grab_focus();
 }
 
 // Unless somebody else has it by now.
 static void give_keyboard_back() {
-	std::vector<HeldNode> &owners = had_keyboard.get();
-	while (!owners.empty()) {
-		Control *last = as_shown(owners.back().get());
-		if (last && as_shown(last->get_viewport()->gui_get_focus_owner())) {
-			return;
-		}
-		owners.pop_back();
-		if (last) {
-			return last->grab_focus();
-		}
+	const auto is_shown = [](const Taken &one) { return as_shown(one.from.get()); };
+	const auto last = std::find_if(taken.rbegin(), taken.rend(), is_shown);
+	Control *owner = last == taken.rend() ? nullptr : as_shown(last->from.get());
+	const auto is_asked = [](const Taken &one) { return one.by.get() && !is_being_removed(one.by.get()); };
+	if (std::none_of(taken.begin(), taken.end(), is_asked)) {
+		taken.clear();
+	}
+	if (owner && !as_shown(owner->get_viewport()->gui_get_focus_owner())) {
+		owner->grab_focus();
 	}
 }
 

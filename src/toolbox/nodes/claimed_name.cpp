@@ -7,25 +7,6 @@
 
 using namespace godot;
 
-const ClaimedQuality *ClaimedQuality::named(const StringName &p_name) {
-	const ClaimedQuality *named = nullptr;
-	each([&](const ClaimedQuality &quality) { named = is_same(quality.name.get(), p_name) ? &quality : named; });
-	return named;
-}
-
-Variant godot::read_whole(const Object *object, const StringName &property) {
-	const ClaimedQuality *quality = ClaimedQuality::named(property);
-	return quality ? quality->read(object) : object->get(property);
-}
-
-void godot::write_whole(Object *object, const StringName &property, const Variant &value) {
-	if (const ClaimedQuality *quality = ClaimedQuality::named(property)) {
-		quality->write(object, value);
-	} else {
-		object->set(property, value);
-	}
-}
-
 static int64_t bit_named(const StringName &name) {
 	return int64_t(1) << CLAMP(String(name).to_int() - 1, int64_t(0), int64_t(62));
 }
@@ -69,26 +50,29 @@ Variant godot::with_part(const Variant &value, const NodePath &path, const Varia
 	return with_part_from(1, value, path, part);
 }
 
-ClaimedName::ClaimedName(const StringName &p_name) :
-		PropertyName(*property_named(p_name)), is_plain(!ClaimedQuality::named(whole)) {
+ClaimedName::ClaimedName(const StringName &p_name) : PropertyName(*property_named(p_name)) {
+	ClaimedQuality::each([&](const ClaimedQuality &one) { quality = is_same(one, whole) ? &one : quality; });
+	is_plain = !quality;
 	for (int64_t at = 1; at < path.get_subname_count(); at++) {
 		const StringName part = path.get_subname(at);
 		is_plain &= !is_same(part, TW_NAME("rgb")) && String(part).to_int() == 0;
 	}
 }
 
+Variant ClaimedName::read_whole(const Object *p_object) const {
+	return quality ? quality->read(p_object) : p_object->get(whole);
+}
+
 Variant ClaimedName::read_on(const Object *p_object) const {
-	return is_plain ? value_of(p_object) : part_of(read_whole(p_object, whole), path);
+	return is_plain ? value_of(p_object) : part_of(read_whole(p_object), path);
 }
 
 void ClaimedName::write_on(Object *p_object, const Variant &p_value) const {
-	if (!is_plain) {
-		write_whole(p_object, whole, is_whole ? p_value : with_part(read_whole(p_object, whole), path, p_value));
-	} else if (is_whole) {
-		p_object->set(whole, p_value);
-	} else {
-		p_object->set_indexed(path, p_value);
+	if (is_plain && !is_whole) {
+		return p_object->set_indexed(path, p_value);
 	}
+	const Variant all = is_whole ? p_value : with_part(read_whole(p_object), path, p_value);
+	quality ? quality->write(p_object, all) : p_object->set(whole, all);
 }
 
 std::shared_ptr<const ClaimedName> godot::claimed_name(const StringName &name) {

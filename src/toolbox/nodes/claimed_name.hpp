@@ -23,9 +23,6 @@ public:
 	const Read read;
 	const Write write;
 
-	// Null for a plain property.
-	static const ClaimedQuality *named(const StringName &p_name);
-
 private:
 	mutable CachedName name;
 };
@@ -39,17 +36,18 @@ struct ClaimedName : PropertyName {
 	void write_on(Object *p_object, const Variant &p_value) const;
 
 private:
+	// Null for a plain property.
+	const ClaimedQuality *quality = nullptr;
 	// The engine finds it by itself: it leads to no quality, and to no part that only claims know.
 	bool is_plain;
+
+	Variant read_whole(const Object *p_object) const;
 };
 
 // Read once for all who use the same name.
 std::shared_ptr<const ClaimedName> claimed_name(const StringName &name);
 
-// All of a property or a quality.
-Variant read_whole(const Object *object, const StringName &whole);
-void write_whole(Object *object, const StringName &whole, const Variant &value);
-// What of its value lies where the path leads, and the value with another there.
+// What of a value lies where the path leads, and the value with another there.
 Variant part_of(Variant value, const NodePath &path);
 Variant with_part(const Variant &value, const NodePath &path, const Variant &part);
 

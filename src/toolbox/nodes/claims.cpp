@@ -32,7 +32,7 @@ struct Claimant {
 // A property with all claims on it and on what lies inside it.
 struct Claimed {
 	Object *object;
-	StringName property;
+	std::shared_ptr<const ClaimedName> name;
 	Variant underneath;
 	// What was written last, to tell whether somebody else has written since.
 	Variant shown;
@@ -44,8 +44,8 @@ struct Claimed {
 	int32_t nudges_off = 0;
 	OwnHand own_hand;
 
-	Claimed(Object *p_object, const StringName &p_property) :
-			object(p_object), property(p_property), underneath(read_whole(p_object, p_property)), shown(underneath) {}
+	Claimed(Object *p_object, const StringName &p_whole) :
+			object(p_object), name(claimed_name(p_whole)), underneath(name->read_on(p_object)), shown(underneath) {}
 
 	void add(const Claimant &p_claimant);
 	bool is_shown(const Variant &p_value) const { return is_nudged ? p_value == shown : is_about(p_value, shown); }
@@ -77,7 +77,7 @@ int64_t last_serial = 0;
 Claimed *find_claimed(const Object *object, const StringName &property) {
 	if (ClaimedOnes *all = claimed.find(object)) {
 		for (Claimed &one : *all) {
-			if (is_same(one.property, property)) {
+			if (is_same(one.name->whole, property)) {
 				return &one;
 			}
 		}
@@ -110,7 +110,7 @@ Variant Claimed::changed_by_hand(const Variant &p_value, const Variant &p_now) c
 Variant Claimed::shown_by(const Claimant &p_claimant, const Variant &p_below) const {
 	const bool is_off = underneath.get_type() == Variant::BOOL
 			? !bool(underneath)
-			: is_same(property, TW_NAME("process_mode")) && int64_t(underneath) == Node::PROCESS_MODE_DISABLED;
+			: is_same(name->whole, TW_NAME("process_mode")) && int64_t(underneath) == Node::PROCESS_MODE_DISABLED;
 	const bool is_truth = p_below.get_type() == Variant::BOOL;
 	switch (p_claimant.how) {
 		case Claim::SHARE:
@@ -152,7 +152,7 @@ static void tell_copies(Object *object) {
 		note.resize(int64_t(3 * all->size()));
 		int64_t at = 0;
 		for (const Claimed &one : *all) {
-			note[at] = one.property;
+			note[at] = one.name->whole;
 			note[at + 1] = one.underneath;
 			if (one.is_nudged) {
 				note[at + 2] = one.shown;
@@ -164,7 +164,7 @@ static void tell_copies(Object *object) {
 }
 
 void Claimed::note_own_hand() {
-	const Variant now = read_whole(object, property);
+	const Variant now = name->read_on(object);
 	if (is_shown(now)) {
 		return;
 	}
@@ -185,17 +185,17 @@ static void write_what_shows(Claimed &one, Object *object) {
 		return;
 	}
 	const uint64_t id = object->get_instance_id();
-	const StringName property = one.property;
+	const auto name = one.name;
 	const bool is_nudged = one.is_nudged;
 	if (is_nudged) {
 		one.own_hand.may_give_back(one.shown);
 	}
 	one.shown = value;
-	write_whole(object, property, value);
+	name->write_on(object, value);
 	Object *still = is_nudged && UtilityFunctions::is_instance_id_valid(id) ? object : nullptr;
-	if (Claimed *same = still ? find_claimed(still, property) : nullptr) {
+	if (Claimed *same = still ? find_claimed(still, name->whole) : nullptr) {
 		// It may have kept fewer digits.
-		same->shown = read_whole(still, property);
+		same->shown = name->read_on(still);
 		tell_copies(still);
 	}
 }
@@ -345,7 +345,7 @@ static void switch_nudges(uint64_t id, int32_t off) {
 	if (const ClaimedOnes *all = claimed.find(id)) {
 		for (const Claimed &one : *all) {
 			if (one.is_nudged) {
-				nudged.push_back(one.property);
+				nudged.push_back(one.name->whole);
 			}
 		}
 	}
@@ -381,13 +381,12 @@ void godot::settle_copy(Node *p_copy) {
 	}
 	p_copy->remove_meta(note_for_copies());
 	for (int64_t i = 0; i + 2 < note.size(); i += 3) {
-		const StringName property = note[i];
+		const auto name = claimed_name(note[i]);
 		const Variant &underneath = note[i + 1];
 		const Variant &shown = note[i + 2];
 		const bool is_nudged = shown.get_type() != Variant::NIL;
 		const Placing placing(is_nudged ? p_copy : nullptr);
-		write_whole(p_copy, property,
-				is_nudged ? moved_along(underneath, shown, read_whole(p_copy, property)) : underneath);
+		name->write_on(p_copy, is_nudged ? moved_along(underneath, shown, name->read_on(p_copy)) : underneath);
 	}
 }
 

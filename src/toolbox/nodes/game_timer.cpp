@@ -2,8 +2,8 @@
 
 #include "switched_off.hpp"
 
-#include "base/beside.hpp"
 #include "base/name.hpp"
+#include "base/nodes.hpp"
 #include "machine/machine.hpp"
 
 #include <godot_cpp/classes/scene_tree.hpp>
@@ -18,18 +18,47 @@ void godot::after_game_seconds(const Node *machine, double seconds, const Callab
 	machine->get_tree()->create_timer(seconds, runs_through_pause(machine))->connect(TW_NAME("timeout"), then);
 }
 
-// By the node that they count for, the ids of tweens.
-static Beside<std::vector<uint64_t>> times;
+namespace {
 
-void godot::stop_time_of(const Node *node, bool stops) {
-	if (const std::vector<uint64_t> *own = times.find(node)) {
-		for (const uint64_t id : *own) {
-			if (Tween *time = Object::cast_to<Tween>(ObjectDB::get_instance(id)); time && time->is_valid()) {
-				stops ? time->pause() : time->play();
-			}
+// The time of something that was done to a node.
+struct OwnTime {
+	HeldNode node;
+	uint64_t tween;
+	// It began in a pause, and so is meant for it.
+	bool is_for_pause;
+
+	// As the tween was told, which is slow for a crowd.
+	bool minds_no_pause = false;
+	bool stands_still = false;
+
+	// False once it is over. What was done may outlast the node.
+	bool goes_on() {
+		Tween *time = Object::cast_to<Tween>(ObjectDB::get_instance(tween));
+		if (!time || !time->is_valid()) {
+			return false;
 		}
+		const Node *own = node.get();
+		const bool is_free = is_for_pause || runs_through_pause(own);
+		if (std::exchange(minds_no_pause, is_free) != is_free) {
+			time->set_pause_mode(is_free ? Tween::TWEEN_PAUSE_PROCESS : Tween::TWEEN_PAUSE_STOP);
+		}
+		const bool is_off = is_put_aside(own);
+		if (std::exchange(stands_still, is_off) != is_off) {
+			time->set_speed_scale(is_off ? 0 : 1);
+		}
+		return true;
 	}
-}
+};
+
+std::vector<OwnTime> times;
+
+// Nobody tells that a node is switched off, or kept running in a pause.
+const EachFrame follow_nodes([] {
+	const auto is_over = [](OwnTime &one) { return !one.goes_on(); };
+	times.erase(std::remove_if(times.begin(), times.end(), is_over), times.end());
+});
+
+} // namespace
 
 void godot::after_seconds_of(Node *node, TWMachineBase *machine, double seconds, const Callable &then) {
 	SceneTree *tree = machine->get_tree();
@@ -40,13 +69,6 @@ void godot::after_seconds_of(Node *node, TWMachineBase *machine, double seconds,
 	if (own && own->get_physics_tick()) {
 		time->set_process_mode(Tween::TWEEN_PROCESS_PHYSICS);
 	}
-	// What begins in a pause is meant for it.
-	if (runs_through_pause(node) || (tree->is_paused() && runs_through_pause(machine))) {
-		time->set_pause_mode(Tween::TWEEN_PAUSE_PROCESS);
-	}
-	std::vector<uint64_t> &all = times.of(node);
-	all.erase(
-			std::remove_if(all.begin(), all.end(), [](uint64_t id) { return !ObjectDB::get_instance(id); }), all.end());
-	all.push_back(time->get_instance_id());
-	stop_time_of(node, is_put_aside(node));
+	times.push_back({ HeldNode(node), time->get_instance_id(), tree->is_paused() && runs_through_pause(machine) });
+	times.back().goes_on();
 }

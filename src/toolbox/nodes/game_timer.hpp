@@ -10,7 +10,5 @@ void after_game_seconds(const Node *machine, double seconds, const Callable &the
 // The same for what the machine has done to a node for so long. It ends with a Wait of the same length, and stands
 // still while the node is switched off.
 void after_seconds_of(Node *node, TWMachineBase *machine, double seconds, const Callable &then);
-// For whoever switches a node off or on.
-void stop_time_of(const Node *node, bool stops);
 
 } // namespace godot

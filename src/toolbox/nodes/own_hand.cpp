@@ -48,7 +48,7 @@ Variant godot::with_change(Variant value, const Variant &from, const Variant &to
 		const Variant number = number_in(to, i);
 		bool is_valid = false;
 		bool is_outside = false;
-		if (!is_about(number, number_in(from, i))) {
+		if (number != number_in(from, i)) {
 			value.set_indexed(i, number, is_valid, is_outside);
 		}
 	}
@@ -73,6 +73,10 @@ Variant OwnHand::underneath(
 	if (std::find(lately.begin(), lately.end(), p_written) != lately.end()) {
 		return p_before;
 	}
+	if (std::exchange(written, p_written) == p_written) {
+		// He holds it there.
+		takes_steps = -sure;
+	}
 	// Since then it was changed by somebody who knows of the nudges.
 	if (p_before != known) {
 		of_steps.end = of_places.end = p_before;
@@ -88,6 +92,8 @@ Variant OwnHand::underneath(
 void OwnHand::may_give_back(const Variant &p_last) {
 	constexpr size_t most = 4;
 
-	lately.insert(lately.begin(), p_last);
-	lately.resize(most);
+	if (p_last != written) {
+		lately.insert(lately.begin(), p_last);
+		lately.resize(most);
+	}
 }

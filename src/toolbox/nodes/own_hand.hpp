@@ -14,7 +14,7 @@ bool is_about(const Variant &one, const Variant &other);
 // `value`, moved along as somebody takes something from one value to another.
 Variant moved_along(const Variant &value, const Variant &from, const Variant &to);
 // `value` with what he has changed from one value to another. Of a colour or a vector that may be a part only, as it is
-// in a fade.
+// in a fade. The look is exact: far out, a slow step is a small part of a number.
 Variant with_change(Variant value, const Variant &from, const Variant &to);
 
 // Whoever else writes a thing on which nudges lie. Either he goes on from what he has read there, and takes the nudge
@@ -26,8 +26,8 @@ public:
 	// What lies underneath since he has written. His first values may be either: then it is a new place for a thing
 	// that has one, and a step for any other.
 	Variant underneath(const Variant &p_before, const Variant &p_shown, const Variant &p_written, bool p_has_place);
-	// Another value shows from now on. If the last one is there again a little later, nobody has written: the physics
-	// gives it back of a platform that was switched off meanwhile.
+	// Another value shows from now on. If the last one is there again a little later and wasn't his, nobody has
+	// written: the physics gives it back of a platform that was switched off meanwhile.
 	void may_give_back(const Variant &p_last);
 
 private:
@@ -44,6 +44,7 @@ private:
 	// From -3, surely places, to 3, surely steps.
 	double takes_steps = 0;
 	Variant known;
+	Variant written;
 	// The newest first.
 	std::vector<Variant> lately;
 };

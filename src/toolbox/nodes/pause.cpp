@@ -132,9 +132,10 @@ void Pause::end_with_scene() {
 void Pause::resume(SceneTree *p_tree, bool p_with_mouse) {
 	is_for_absence = is_player_away;
 	keepers.clear();
+	// First, as whoever hears that the game goes on may have his own mind about the mouse.
+	take_mouse_back(p_tree, p_with_mouse);
 	p_tree->set_pause(is_for_absence);
 	put_nodes_back();
-	take_mouse_back(p_tree, p_with_mouse);
 }
 
 void Pause::begin_absence(SceneTree *p_tree) {

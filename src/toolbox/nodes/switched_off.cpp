@@ -3,7 +3,6 @@
 #include "claims.hpp"
 #include "class_search.hpp"
 #include "dimensions.hpp"
-#include "game_timer.hpp"
 #include "marks.hpp"
 
 #include "base/beside.hpp"
@@ -88,9 +87,9 @@ void let_through(Node *node, Record *record) {
 		return;
 	}
 	if (is_collision_object(node)) {
-		if (whole_part(value_underneath(node, TW_NAME("disable_mode"))) != removed) {
-			put_aside(node, TW_NAME("disable_mode"), removed, record ? &record->disable_modes : nullptr);
-		}
+		// Also if nothing else would keep it in the physics: a dialogue may, for as long as it lasts.
+		const bool stays = whole_part(node->get(TW_NAME("disable_mode"))) != removed;
+		put_aside(node, TW_NAME("disable_mode"), removed, record && stays ? &record->disable_modes : nullptr);
 	} else if (Object::cast_to<TileMapLayer>(node)) {
 		put_aside(node, TW_NAME("collision_enabled"), false);
 	} else if (Object::cast_to<CSGShape3D>(node)) {
@@ -108,9 +107,7 @@ void settle(Node *node, Record *record = nullptr) {
 		before = std::move(*own);
 		aside.forget(node);
 	}
-	const bool is_aside = is_put_aside(node);
-	stop_time_of(node, is_aside);
-	if (is_aside) {
+	if (is_put_aside(node)) {
 		settle_copy(node);
 		let_through(node, record);
 		hide(node, record);

@@ -161,7 +161,9 @@ void Stride::change(Object *p_object, const StringName &p_property, const Varian
 }
 
 void Stride::note(Node *p_body, const Vector3 &p_way, double p_seconds) const {
-	*velocity = p_seconds > 0 ? p_way / real_t(p_seconds) : Vector3();
+	if (p_seconds > 0) {
+		*velocity = p_way / real_t(p_seconds);
+	}
 	if (*velocity != Vector3() && with_character(p_body, [](auto &) {})) {
 		KnownBody::of(*p_body).stride = velocity;
 		note_heading(*p_body, *velocity);

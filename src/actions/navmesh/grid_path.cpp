@@ -255,19 +255,21 @@ static void walk(Work<TWGridPathAction> &work, Node2D *walker, const TileMapLaye
 	}
 	const double steps = double(stops.size() - 1);
 	const double speed = work->cells_per_second;
-	const Ref<Tween> tween = speed > 0 ? tween_for(work.machine, work.machine, Pace()) : Ref<Tween>();
+	const Pace pace = { speed > 0 ? steps / speed : 0 };
+	const Ref<Tween> tween = pace.seconds > 0 ? tween_for(work.machine, work.machine, pace) : Ref<Tween>();
 	const StringName &place = TW_NAME("global_position");
 	const EndedChange earlier(walker, place);
 	if (tween.is_null()) {
 		change_or_move_for_good(walker, place, stops.back());
 	} else {
-		const auto step = [stops, stride = Stride()](Node *node, const LateArguments &gone) {
-			stride.change(node, TW_NAME("global_position"), place_along(stops, gone[0]), frame_seconds());
+		const auto step = [stops, steps, stride = Stride()](Node *node, const LateArguments &gone) {
+			const double seconds = double(gone[0]) < steps ? frame_seconds() : 0;
+			stride.change(node, TW_NAME("global_position"), place_along(stops, gone[0]), seconds);
 		};
-		tween->tween_method(late_call<Node>(walker, "Grid Path: walk", step), 0.0, steps, steps / speed);
+		tween->tween_method(late_call<Node>(walker, "Grid Path: walk", step), 0.0, steps, pace.seconds);
 		keep_change(walker, place, tween);
 	}
-	finish_with_change(work, tween, Pace());
+	finish_with_change(work, tween, pace);
 }
 
 static void find_and_walk(Work<TWGridPathAction> &work) {

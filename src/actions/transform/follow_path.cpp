@@ -106,6 +106,7 @@ static void follow(Work<TWFollowPathAction> &work, double delta) {
 	keep_in_step(work, node);
 	const PathLine line(work->path_path.is_empty() ? nullptr : work.node(work->path_path));
 	if (!node || !line.is_drawn()) {
+		work.own().stride = {};
 		return TW_GIVE_UP(work, _warn_follow, node ? NO_LINE : NO_NODE, node, line.path);
 	}
 	auto &own = work.own();

@@ -30,7 +30,7 @@ struct Glide {
 		if (put) {
 			put(p_node, p_value);
 		} else if (p_node->is_inside_tree() || !is_same(property, TW_NAME("global_position"))) {
-			stride.change(p_node, property, p_value, p_seconds);
+			stride.change(p_node, property, p_value, p_value == goal ? 0 : p_seconds);
 		} else if (p_value == goal) {
 			// Outside the scene nothing has a place in the world. It is there as soon as it is back, unless somebody
 			// has placed it anew.
@@ -97,6 +97,7 @@ void glide_on(const Work<T> &work, double delta, bool smooth) {
 	keep_in_step(work, node);
 	time += delta;
 	if (!(work->duration > 0) || work.is_over(time, work->duration)) {
+		glide.stride = {};
 		glide.apply(node, glide.goal);
 		return work.finish();
 	}

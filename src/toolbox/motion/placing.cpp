@@ -28,8 +28,8 @@ struct Journey {
 	Transform goal;
 	// The physics frame that does it. The node reads it in the one after.
 	int64_t done_in = -1;
-	// As whoever places it has found it.
-	Transform start;
+	// Where the node is seen while somebody places it.
+	Transform seen;
 	// Whoever places it again, meanwhile, leaves the rest to the first.
 	bool is_being_placed = false;
 
@@ -76,10 +76,12 @@ Placing::Placing(Object *p_node) {
 			platform = body.get_instance_id();
 			TWMachineBase::core_smooth_moved_in_physics(&body);
 			body.set_notify_local_transform(false);
+			journey.seen = body.get_transform();
 			if (journey.is_under_way()) {
 				body.set_transform(journey.goal);
+			} else {
+				journey.goal = journey.seen;
 			}
-			journey.start = body.get_transform();
 		}
 	});
 }
@@ -95,12 +97,14 @@ Placing::~Placing() {
 			return;
 		}
 		const auto goal = body.get_transform();
-		body.set_notify_local_transform(true);
-		if (goal == journey.start && !journey.is_under_way()) {
-			// It was only looked at, or changed in some other way. A script or an animation may have moved it in this
-			// frame, which it doesn't read yet.
+		if (goal == journey.goal) {
+			// It was only looked at, or changed in some other way. A script or an animation may have moved it
+			// meanwhile, which it doesn't read yet.
+			body.set_transform(journey.seen);
+			body.set_notify_local_transform(true);
 			return;
 		}
+		body.set_notify_local_transform(true);
 		// This tells the physics, and takes the node back to where it is seen.
 		body.set_transform(goal);
 		journey.goal = goal;
@@ -157,7 +161,9 @@ void Stride::change(Object *p_object, const StringName &p_property, const Varian
 }
 
 void Stride::note(Node *p_body, const Vector3 &p_way, double p_seconds) const {
-	*velocity = p_seconds > 0 ? p_way / real_t(p_seconds) : Vector3();
+	if (p_seconds > 0) {
+		*velocity = p_way / real_t(p_seconds);
+	}
 	if (*velocity != Vector3() && with_character(p_body, [](auto &) {})) {
 		KnownBody::of(*p_body).stride = velocity;
 		note_heading(*p_body, *velocity);

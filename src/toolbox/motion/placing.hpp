@@ -49,7 +49,8 @@ void move_or_turn_by(Node *node, const StringName &property, const Variant &chan
 // walks: its own velocity, which scripts read, says nothing of it, and its place also changes on a lift.
 class Stride {
 public:
-	// change_or_move_for_good() in a step of so many seconds. 0 is a jump.
+	// change_or_move_for_good() in a step of so many seconds. 0 says nothing of how fast it goes: for a jump, and for
+	// the last step, which may be a part of one.
 	void change(Object *p_object, const StringName &p_property, const Variant &p_value, double p_seconds) const;
 	// For whoever has taken the step by himself.
 	void note(Node *p_body, const Vector3 &p_way, double p_seconds) const;

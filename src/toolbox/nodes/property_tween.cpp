@@ -187,8 +187,8 @@ Ref<Tween> godot::tween_for(TWMachineBase *machine, Node *node, const Pace &pace
 
 bool godot::ease_property(
 		const Ref<Tween> &tween, Object *object, const StringName &property, const Variant &goal, double seconds) {
-	const auto step = [property, stride = Stride()](Object *changed, const LateArguments &now) {
-		stride.change(changed, property, now[0], frame_seconds());
+	const auto step = [property, goal, stride = Stride()](Object *changed, const LateArguments &now) {
+		stride.change(changed, property, now[0], now[0] == goal ? 0 : frame_seconds());
 	};
 	const Callable put = late_call(object, "Change: step", step);
 	return tween->tween_method(put, lasting_value(object, property), goal, seconds).is_valid();

@@ -5,7 +5,7 @@
 using namespace godot;
 
 Ref<TWMachineState> godot::start_of(const Array &p_states, const Ref<TWMachineState> &p_initial) {
-	if (p_initial.is_null() || p_states.has(p_initial)) {
+	if (p_initial.is_null() || p_states.has(p_initial) || any_holds_state(p_states, p_initial.ptr())) {
 		return p_initial;
 	}
 	// The outermost come first, for a stranger whose name others inside them have too.

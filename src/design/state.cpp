@@ -5,7 +5,7 @@
 using namespace godot;
 
 Ref<TWMachineState> godot::start_of(const Array &p_states, const Ref<TWMachineState> &p_initial) {
-	if (p_initial.is_null() || p_states.has(p_initial)) {
+	if (p_initial.is_null() || p_states.has(p_initial) || any_holds_state(p_states, p_initial.ptr())) {
 		return p_initial;
 	}
 	// The outermost come first, for a stranger whose name others inside them have too.
@@ -14,6 +14,15 @@ Ref<TWMachineState> godot::start_of(const Array &p_states, const Ref<TWMachineSt
 	each<TWMachineState>(p_states, [&](TWMachineState *state) { collect_states(state, all, seen); });
 	TWMachineState *listed = chosen_among(all, p_initial.ptr());
 	return listed ? Ref<TWMachineState>(listed) : p_initial;
+}
+
+// All new states are called the same, so one without a name of its own is no copy of another. Neither is one whose
+// namesake was listed before: it was only taken out of the list, and undo brings it back.
+Ref<TWMachineState> godot::start_put_right(
+		const Array &p_states, const Ref<TWMachineState> &p_start, const Array &p_before) {
+	const Ref<TWMachineState> listed = start_of(p_states, p_start);
+	const bool is_new = p_start.is_valid() && is_same(p_start->peek_state_name(), TW_NAME("State"));
+	return is_new || any_holds_state(p_before, listed.ptr()) ? p_start : listed;
 }
 
 TWMachineState::TWMachineState() {}

@@ -17,6 +17,8 @@ class CompiledState;
 
 // Where a design starts. Its initial state may also lie inside another, or be the only one there is.
 Ref<TWMachineState> start_of(const Array &p_states, const Ref<TWMachineState> &p_initial);
+// What the setting becomes as the list does.
+Ref<TWMachineState> start_put_right(const Array &p_states, const Ref<TWMachineState> &p_start, const Array &p_before);
 
 // A list of states, and the one of them to start in. What was pasted or made unique there is a copy that nobody sees.
 // So the setting is put right before somebody gives the listed state another name: as the list is set, and at the end
@@ -25,17 +27,17 @@ Ref<TWMachineState> start_of(const Array &p_states, const Ref<TWMachineState> &p
 	TW_STORED_UNSET(TypedArray<TWMachineState>, m_states)                                                              \
 	TW_STORED_UNSET(Ref<TWMachineState>, m_start)                                                                      \
 	void set_##m_states(const TypedArray<TWMachineState> &p_states) {                                                  \
+		m_start = start_put_right(p_states, m_start, m_states);                                                        \
 		m_states = p_states;                                                                                           \
-		put_start_right();                                                                                             \
 	}                                                                                                                  \
 	void set_##m_start(const Ref<TWMachineState> &p_state) {                                                           \
 		m_start = p_state;                                                                                             \
-		if (start_of(m_states, m_start) != m_start) {                                                                  \
+		if (start_put_right(m_states, m_start, Array()) != m_start) {                                                  \
 			callable_mp(this, &self_type::put_start_right).call_deferred();                                            \
 		}                                                                                                              \
 	}                                                                                                                  \
 	void put_start_right() {                                                                                           \
-		m_start = start_of(m_states, m_start);                                                                         \
+		m_start = start_put_right(m_states, m_start, Array());                                                         \
 	}
 
 // A state: what it does, where it leads, and the states inside it.

@@ -86,10 +86,13 @@ inline bool has_lost_its_resources(const Variant &p_value) {
 	if (p_value.get_type() == Variant::ARRAY && Array(p_value).get_typed_builtin() == Variant::OBJECT) {
 		return Array(p_value).get_typed_class_name() == TW_NAME("EncodedObjectAsID");
 	}
-	return holds_one(p_value, [](const Variant &value) {
+	// Nothing that goes too deep is sent: a script has made it, such as a bag whose things know it.
+	bool has_lost_one = false;
+	holds_one(p_value, [&](const Variant &value) {
 		const Object *object = object_in(value);
-		return object && object->is_class("EncodedObjectAsID");
+		return has_lost_one = object && object->is_class("EncodedObjectAsID");
 	});
+	return has_lost_one;
 }
 
 } // namespace godot

@@ -43,6 +43,9 @@ static void report(const StringName &p_name) {
 }
 
 void GlobalValue::write(const StringName &p_name, const Variant &p_value, Interpreter *p_writer, Watchers p_watchers) {
+	if (is_settled) {
+		return;
+	}
 	LocalVector<Variant> had;
 	for (const KeyValue<uint64_t, Follower> &follower : followers) {
 		follower.value.interpreter->take_up_dependents(p_name);
@@ -65,41 +68,55 @@ void GlobalValue::write(const StringName &p_name, const Variant &p_value, Interp
 	}
 }
 
-// One telling lies within another, as whoever is told may write in turn.
-static uint32_t tellings_under_way = 0;
-static uint64_t outermost_telling = 0;
-
 // Who is told may answer with a newer value. Then all are told of that, and nobody twice.
 void GlobalValue::tell(const StringName &p_name, Interpreter *p_writer, Watchers p_watchers) {
-	outermost_telling += tellings_under_way == 0;
-	tellings_under_way++;
+	if (has_run_away) {
+		return;
+	}
+	tellings++;
 	LocalVector<uint64_t> ids;
 	if (p_writer) {
 		ids.push_back(p_writer->machine->id());
 	}
-	Follower *writer = p_writer ? followers.getptr(ids[0]) : nullptr;
-	if (writer && given_up_in == outermost_telling) {
-		writer->last_word_in = outermost_telling;
+	add_those_with_news(ids);
+	for (uint32_t i = 0; i < ids.size() && !has_run_away; i++) {
+		tell_one(p_name, ids[i], p_writer, p_watchers);
 	}
+	if (--tellings > 0 || !has_run_away) {
+		return;
+	}
+	// Those who can't agree would go on for ever. So each may answer once more, and what it comes to by that stays
+	// until all have heard of it.
+	for (const bool is_last : { false, true }) {
+		is_settled = is_last;
+		ids.clear();
+		add_those_with_news(ids);
+		for (const uint64_t id : ids) {
+			tell_one(p_name, id, nullptr, TELL_WATCHERS);
+		}
+	}
+	has_run_away = is_settled = false;
+}
+
+void GlobalValue::add_those_with_news(LocalVector<uint64_t> &r_ids) const {
 	for (const KeyValue<uint64_t, Follower> &follower : followers) {
 		if (follower.value.has_news) {
-			ids.push_back(follower.key);
+			r_ids.push_back(follower.key);
 		}
 	}
-	for (uint32_t i = 0; i < ids.size(); i++) {
-		Follower *follower = followers.getptr(ids[i]);
-		if (!follower || !std::exchange(follower->has_news, false) ||
-				(follower->interpreter != p_writer && follower->last_word_in == outermost_telling)) {
-			continue;
-		}
-		AtWork work(*follower->interpreter);
-		if (work->follows(p_name)) {
-			work->hear_of(p_name, follower->interpreter == p_writer ? p_watchers : TELL_WATCHERS);
-			// Those who can't agree would go on for ever: each knows only how often it was told itself.
-			given_up_in = work->runaways.has(p_name) ? outermost_telling : given_up_in;
-		} else {
-			followers.erase(ids[i]);
-		}
+}
+
+void GlobalValue::tell_one(const StringName &p_name, uint64_t p_id, Interpreter *p_writer, Watchers p_watchers) {
+	Follower *follower = followers.getptr(p_id);
+	if (!follower || !std::exchange(follower->has_news, false)) {
+		return;
 	}
-	tellings_under_way--;
+	AtWork work(*follower->interpreter);
+	if (work->follows(p_name)) {
+		work->hear_of(p_name, follower->interpreter == p_writer ? p_watchers : TELL_WATCHERS);
+		// Each knows only how often it was told itself.
+		has_run_away |= work->runaways.has(p_name);
+	} else {
+		followers.erase(p_id);
+	}
 }

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <godot_cpp/templates/hash_map.hpp>
+#include <godot_cpp/templates/local_vector.hpp>
 #include <godot_cpp/variant/string_name.hpp>
 #include <godot_cpp/variant/variant.hpp>
 
@@ -35,8 +36,6 @@ public:
 		running::Interpreter *interpreter = nullptr;
 		// What the machine makes of the value, within its limits, has changed since it was told.
 		bool has_news = false;
-		// The outermost telling in which it had the last word.
-		uint64_t last_word_in = 0;
 	};
 	// Those with actions that watch the variable, or with other variables that it limits, by the machine's id. One that
 	// follows it no longer is left out as soon as that shows.
@@ -45,11 +44,17 @@ public:
 	bool is_to_be_reported = false;
 
 private:
-	// The outermost telling within which a machine was told too often in a row. Until it ends, each that writes the
-	// value has the last word by that, and isn't told any more.
-	uint64_t given_up_in = 0;
+	// One telling lies within another, as whoever is told may write in turn.
+	uint32_t tellings = 0;
+	// Within them a machine was told too often in a row. The outermost goes on for all.
+	bool has_run_away = false;
+	// Nobody can write it.
+	bool is_settled = false;
 
 	void tell(const StringName &p_name, running::Interpreter *p_writer, running::Watchers p_watchers);
+	void add_those_with_news(LocalVector<uint64_t> &r_ids) const;
+	void tell_one(
+			const StringName &p_name, uint64_t p_id, running::Interpreter *p_writer, running::Watchers p_watchers);
 };
 
 } // namespace godot

@@ -220,6 +220,8 @@ struct Interpreter {
 	};
 	LocalVector<AwaitedNode> awaited_nodes;
 	uint32_t tell_depth = 0;
+	// The process frame in whose physics frames the machine has changed the game's speed, or 0.
+	uint64_t new_speed_in = 0;
 	// Variables whose watchers write them on and on. They aren't told of again until the first telling has ended.
 	LocalVector<StringName> runaways;
 
@@ -312,6 +314,7 @@ struct Interpreter {
 		return machine;
 	}
 	bool is_ready(const Run &p_run, uint32_t p_slot) const;
+	bool comes_before_new_speed(const CompiledAction &p_action) const;
 	void enter_if_ready(Run &p_run, uint32_t p_slot);
 	void after_finish(Run &p_run, uint32_t p_slot, Frame p_frame);
 	void check_finished(Run *p_run);
@@ -361,6 +364,7 @@ struct Interpreter {
 	void finish_late(int64_t p_serial, int32_t p_slot);
 	void wait(Run &p_run, const Timeout &p_timeout);
 	void start_timer(Run &p_run, Timeout &r_timeout);
+	void at_new_speed(void (*p_then)(TWMachineBase *)) const;
 	KeptTween *keep_tween(int32_t p_slot, const Ref<Tween> &p_tween);
 	void tie_to_machine(const Ref<Tween> &p_tween, bool p_real_time = false) const;
 	double time_behind(Frame p_frame, bool p_real_time = false) const;

@@ -101,8 +101,8 @@ public:
 	// the action.
 	void hold_back_until_frame_ends(const Callable &then = Callable());
 	// For an action that has changed how fast the game goes. In a physics frame the old speed lasts until the next
-	// process frame, which can be longer than what is listed after it takes. So that begins then.
-	void hold_back_until_new_speed();
+	// process frame, which can be longer than what is listed after it takes. So whatever takes its time begins then.
+	void note_new_speed();
 	// For an action that comes too early, while others of its kind are still to come: it is entered again once all that
 	// join at the end of the frame have begun.
 	void begin_after_frame();

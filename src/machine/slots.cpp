@@ -174,18 +174,7 @@ void Interpreter::start_timer(Run &p_run, Timeout &r_timeout) {
 		return;
 	}
 	if (!r_timeout.real_time && is_physics_frame() && GameClock::has_new_speed()) {
-		// Up to the next process frame all goes by the old speed, which can be longer than the whole wait.
-		machine->tree->connect(TW_NAME("process_frame"),
-				late_call(machine, "TWMachine: wait at the new speed",
-						[late = late_by, since = physics_frame()](TWMachineBase *later, const LateArguments &) {
-							const FrameAtWork now(PROCESS_FRAME);
-							const double steps = double(physics_frame() - since);
-							const LateBy late_by(*later->interpreter,
-									late + steps / Engine::get_singleton()->get_physics_ticks_per_second());
-							later->_core_restart_timeouts();
-						}),
-				Object::CONNECT_ONE_SHOT);
-		return;
+		return at_new_speed([](TWMachineBase *later) { later->_core_restart_timeouts(); });
 	}
 	const int64_t serial = p_run.serial;
 	const uint32_t slot = r_timeout.slot;
@@ -201,6 +190,21 @@ void Interpreter::start_timer(Run &p_run, Timeout &r_timeout) {
 						machine->_core_time_up(serial, slot, then);
 					}));
 	tie_to_machine(r_timeout.timer, r_timeout.real_time);
+}
+
+// Up to the next process frame all goes by the old speed, which can be longer than all that begins now.
+void Interpreter::at_new_speed(void (*p_then)(TWMachineBase *)) const {
+	machine->tree->connect(TW_NAME("process_frame"),
+			late_call(machine, "TWMachine: at the new speed",
+					[=, late = late_by, since = physics_frame()](TWMachineBase *later, const LateArguments &) {
+						const FrameAtWork now(PROCESS_FRAME);
+						const double steps = double(physics_frame() - since);
+						const AtWork work(*later->interpreter);
+						const LateBy late_by(*later->interpreter,
+								late + steps / Engine::get_singleton()->get_physics_ticks_per_second());
+						p_then(later);
+					}),
+			Object::CONNECT_ONE_SHOT);
 }
 
 void TWMachineBase::_core_restart_timeouts() {

@@ -336,16 +336,9 @@ void TWMachineBase::hold_back_until_frame_ends(const Callable &then) {
 }
 
 // Who works in process frames is told of the whole of that one in any case.
-void TWMachineBase::hold_back_until_new_speed() {
-	if (is_physics_frame() && GameClock::has_new_speed() && interpreter->physics_tick && is_inside_tree() &&
-			interpreter->current_slot >= 0 && interpreter->current->live) {
-		interpreter->hold_back(*interpreter->current);
-		tree->connect(TW_NAME("process_frame"),
-				late_call(this, "TWMachine: go on",
-						[](TWMachineBase *later, const LateArguments &) {
-							AtWork(*later->interpreter)->let_held_back_go_on();
-						}),
-				Object::CONNECT_ONE_SHOT);
+void TWMachineBase::note_new_speed() {
+	if (interpreter->physics_tick && is_physics_frame() && GameClock::has_new_speed()) {
+		interpreter->new_speed_in = frame_number();
 	}
 }
 

@@ -158,6 +158,11 @@ bool Interpreter::is_ready(const Run &p_run, uint32_t p_slot) const {
 	return true;
 }
 
+bool Interpreter::comes_before_new_speed(const CompiledAction &p_action) const {
+	return new_speed_in && new_speed_in == frame_number() && is_physics_frame() && machine->is_inside_tree() &&
+			p_action.kind && p_action.ours && !p_action.ours->finishes_as_it_starts();
+}
+
 void Interpreter::enter_if_ready(Run &p_run, uint32_t p_slot) {
 	const CompiledAction &action = p_run.actions->slots[p_slot];
 	if (!action.action || action.is_disabled()) {
@@ -168,6 +173,9 @@ void Interpreter::enter_if_ready(Run &p_run, uint32_t p_slot) {
 		hold_back(p_run);
 		in_next_physics_frame(machine, machine->tree, "TWMachine: go on",
 				[](TWMachineBase *later) { AtWork(*later->interpreter)->let_held_back_go_on(); });
+	} else if (comes_before_new_speed(action)) {
+		hold_back(p_run);
+		at_new_speed([](TWMachineBase *later) { AtWork(*later->interpreter)->let_held_back_go_on(); });
 	} else {
 		enter_slot(p_run, p_slot);
 	}

@@ -70,8 +70,11 @@ static void keep_in_range(Work<TWClampAction> &work) {
 	}
 	const double value = as_number(held);
 	const double kept = MIN(MAX(value, minimum), maximum);
-	const bool goes_on = is_vector(held) ? work.store(work->variable_name, with_length(held, value, MAX(kept, 0.0)))
-										 : work.store_number(work->variable_name, kept);
+	// Nothing to write: of a global variable each write asks all who follow it what they make of it.
+	const bool is_in_range = is_number(held) && kept == value;
+	const bool goes_on = is_in_range ||
+			(is_vector(held) ? work.store(work->variable_name, with_length(held, value, MAX(kept, 0.0)))
+							 : work.store_number(work->variable_name, kept));
 	if (!goes_on) {
 		return;
 	}

@@ -23,8 +23,9 @@ class TWEventOnInputAction : public TWMachineAction {
 		double seconds = 0;
 		double held_for = 0;
 		bool has_sent_hold = false;
-		// The frame of the press that is held, or was last.
+		// The frame of the press that is held, or was last, and of which input that is.
 		int64_t press = -1;
+		uintptr_t input = 0;
 		// None after the second tap of a pair.
 		std::optional<double> last_tap;
 		// Between two taps.
@@ -93,6 +94,7 @@ bool TWEventOnInputAction::_inside_check(TWMachineBase *m, int32_t index) const 
 
 static void start(Work<TWEventOnInputAction> &work) {
 	work.own().press = last_press(work->input_action).frame;
+	work.own().input = identity_of(work->input_action);
 	work.own().has_sent_hold = has_hold_led_here(work->input_action);
 	work.own().was_let_go = input_strength(work->input_action) <= 0;
 	work.own().release.expect(work.machine, work->input_action);
@@ -153,9 +155,11 @@ static void go_on(Work<TWEventOnInputAction> &work, double delta) {
 	own.seconds += delta;
 	const int64_t press = last_press(work->input_action).frame;
 	const bool is_another = std::exchange(own.press, press) != press;
+	const uintptr_t watched = identity_of(work->input_action);
+	const bool is_same_input = std::exchange(own.input, watched) == watched;
 	// Whoever had an interval to wait for hears of it now.
 	const bool is_pressed = input_just_pressed(work.machine, work->input_action) ||
-			(is_another && heard_last_press(work.machine, work->input_action));
+			(is_another && is_same_input && heard_last_press(work.machine, work->input_action));
 	// It may have been pressed in a pause, and still be held.
 	if (is_pressed || (is_another && is_held)) {
 		own.has_sent_hold = false;

@@ -90,7 +90,7 @@ static void change_speed(Work<TWSetTimeScaleAction> &work) {
 
 static void begin(Work<TWSetTimeScaleAction> &work) {
 	change_speed(work);
-	work.machine->hold_back_until_new_speed();
+	work.machine->note_new_speed();
 }
 
 // The request goes whatever the setting says by now: left in the list, it would be come back to for ever.

@@ -502,11 +502,11 @@ private:
 	const SlotAtWork no_slot_yet;
 };
 
-// For as long as the end of a wait or a change is worked on.
+// For as long as the end of a wait or a change is worked on. It may also have come too early.
 class LateBy {
 public:
 	LateBy(Interpreter &p_interpreter, double p_seconds) :
-			interpreter(p_interpreter), before(std::exchange(p_interpreter.late_by, MAX(p_seconds, 0.0))) {}
+			interpreter(p_interpreter), before(std::exchange(p_interpreter.late_by, p_seconds)) {}
 	~LateBy() { interpreter.late_by = before; }
 
 private:

@@ -226,7 +226,7 @@ void TWMachineBase::_core_time_up(int64_t serial, int32_t index, const Callable 
 	if (!run) {
 		return;
 	}
-	const LateBy late(*interpreter, run->drop_timeout(index));
+	const LateBy late(*interpreter, MAX(run->drop_timeout(index), 0.0));
 	if (then.is_valid()) {
 		CurrentRun now(*interpreter, run);
 		then.call();
@@ -315,7 +315,9 @@ void TWMachineBase::finish_with_change(int32_t index, const Ref<Tween> &tween, d
 	// A slot has one tween that finishes it: the last it was given.
 	interpreter->asked_run()->forget_finishing_tween(index);
 	const double time_left = interpreter->time_left_of(seconds, in_physics ? PHYSICS_FRAME : interpreter->own_frame());
-	const float speed = seconds > 0.0 && time_left > 0.0 ? float(seconds / time_left) : 1.0f;
+	// A body hands its speed on to what it hits, so it keeps to that. What comes next makes up for the difference.
+	const double takes = in_physics ? seconds - rounding_of_time : time_left;
+	const float speed = seconds > 0.0 && takes > 0.0 ? float(seconds / takes) : 1.0f;
 	if (speed != 1.0f) {
 		tween->set_speed_scale(speed);
 	}
@@ -323,7 +325,7 @@ void TWMachineBase::finish_with_change(int32_t index, const Ref<Tween> &tween, d
 	const uint64_t tween_id = tween->get_instance_id();
 	kept->on_finished = late_call(this, "TWMachine run call", [=](TWMachineBase *machine, const LateArguments &) {
 		const Tween *ended = Object::cast_to<Tween>(ObjectDB::get_instance(tween_id));
-		const double late = seconds > 0.0 && ended ? (ended->get_total_elapsed_time() - seconds) / speed : 0.0;
+		const double late = seconds > 0.0 && ended ? ended->get_total_elapsed_time() / speed - time_left : 0.0;
 		AtWork work(*machine->interpreter);
 		const LateBy late_by(*machine->interpreter, GameClock::real_seconds(late));
 		work->finish_late(serial, index);

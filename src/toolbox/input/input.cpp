@@ -175,6 +175,10 @@ Moment godot::last_press(const StringName &input) {
 	return last_press_of(input).came;
 }
 
+Moment godot::noted_press(const StringName &input) {
+	return presses.get()[input].came;
+}
+
 void godot::note_hold(SceneTree *tree, const StringName &input) {
 	last_press_of(input).has_led_on = true;
 	note_fingers_led_on(tree);

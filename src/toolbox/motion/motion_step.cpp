@@ -76,6 +76,13 @@ bool may_move(const Node &body, const KnownBody &known, int64_t frame) {
 	return known.step.frame != frame && !known.hold.lasts(body) && !is_carried(&body) && !is_out_of_play(&body);
 }
 
+// Each time, as the script may have turned it, or forgotten it.
+void turn_along(const Variant &body_id, const Vector2 &velocity, int64_t frame) {
+	if (velocity.length_squared() > 1) {
+		heading.take(body_id, velocity.normalized(), frame);
+	}
+}
+
 // As its last move has left it.
 template <class Body>
 void note_step(Body &body, KnownBody &known, int64_t frame) {
@@ -83,7 +90,7 @@ void note_step(Body &body, KnownBody &known, int64_t frame) {
 	stepped.take(id, frame, frame);
 	const VectorOf<Body> velocity = body.get_velocity();
 	if constexpr (is_flat<Body>) {
-		note_heading(body, in_3d(velocity));
+		turn_along(id, velocity, frame);
 	}
 	// Whoever jumps off a floor mustn't be said to stand there, or could jump again in the air.
 	constexpr real_t jumps = 0.001;
@@ -246,10 +253,8 @@ void step(const TWMachineBase &machine, Body &body, KnownBody &known, int64_t fr
 } // namespace
 
 void godot::note_heading(const Node &body, const Vector3 &velocity) {
-	// Each time, as the script may have turned it, or forgotten it.
-	if (as_class<CharacterBody2D>(&body) && velocity.length_squared() > 1) {
-		const Vector2 way(velocity.x, velocity.y);
-		heading.take(body.get_instance_id(), way.normalized(), physics_frame());
+	if (as_class<CharacterBody2D>(&body)) {
+		turn_along(body.get_instance_id(), Vector2(velocity.x, velocity.y), physics_frame());
 	}
 }
 

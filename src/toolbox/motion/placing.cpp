@@ -151,6 +151,9 @@ Variant godot::lasting_value(Object *object, const StringName &property) {
 void Stride::change(Object *p_object, const StringName &p_property, const Variant &p_value, double p_seconds) const {
 	Node *body = nullptr;
 	with_character(p_object, [&](Node &character) { body = character.is_inside_tree() ? &character : nullptr; });
+	if (!body) {
+		return change_or_move_for_good(p_object, p_property, p_value);
+	}
 	const HeldNode held(body);
 	const NudgesOff bare(body);
 	const Vector3 from = Place::of(body).at;

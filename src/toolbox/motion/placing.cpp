@@ -169,6 +169,7 @@ void Stride::note(Node *p_body, const Vector3 &p_way, double p_seconds) const {
 		last->seconds = MAX(last->seconds, p_seconds);
 	}
 	if (last->velocity != Vector3() && with_character(p_body, [](auto &) {})) {
+		last->body = p_body->get_instance_id();
 		last->since = Stopwatch(running::GameClock::for_node(p_body, is_physics_frame()));
 		KnownBody::of(*p_body).stride = last;
 		note_heading(*p_body, last->velocity);

@@ -52,13 +52,18 @@ void move_or_turn_by(Node *node, const StringName &property, const Variant &chan
 class Stride {
 public:
 	struct Step {
+		// Who moves one may go on with another.
+		uint64_t body = 0;
 		Vector3 velocity;
 		// Of the longest so far. With an interval they differ.
 		double seconds = 0;
 		Stopwatch since;
 
 		// Until the next is overdue: whoever takes them may be paused by himself.
-		bool lasts() const { return velocity != Vector3() && since.seconds() <= 2 * seconds + frame_seconds(); }
+		bool lasts(const Node &p_body) const {
+			return p_body.get_instance_id() == body && velocity != Vector3() &&
+					since.seconds() <= 2 * seconds + frame_seconds();
+		}
 	};
 
 	// change_or_move_for_good() in a step of so many seconds. 0 says nothing of how fast it goes: for a jump, and for

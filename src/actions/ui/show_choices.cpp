@@ -117,8 +117,8 @@ static void clear_box(ChoiceWork &work, Node *box) {
 	}
 }
 
-// Who had the keyboard when an answer took it. Questions may end in any order, so they share the list until the last
-// has ended.
+// Who had the keyboard when an answer took it. Questions may end in any order, so they share the list. One that has
+// ended stays in it as long as a later one is open.
 struct Taken {
 	HeldNode from;
 	HeldNode by;
@@ -140,14 +140,17 @@ static void take_keyboard(Button *button, const LateArguments &) {
 	button->grab_focus();
 }
 
-// Unless somebody else has it by now.
+// Unless somebody else has it by now, or the question had taken it from nobody.
 static void give_keyboard_back() {
+	const auto is_over = [](const Taken &one) { return !one.by.get() || is_being_removed(one.by.get()); };
+	if (std::none_of(taken.begin(), taken.end(), is_over)) {
+		return;
+	}
 	const auto is_shown = [](const Taken &one) { return as_shown(one.from.get()); };
 	const auto last = std::find_if(taken.rbegin(), taken.rend(), is_shown);
 	Control *owner = last == taken.rend() ? nullptr : as_shown(last->from.get());
-	const auto is_asked = [](const Taken &one) { return one.by.get() && !is_being_removed(one.by.get()); };
-	if (std::none_of(taken.begin(), taken.end(), is_asked)) {
-		taken.clear();
+	while (!taken.empty() && is_over(taken.back())) {
+		taken.pop_back();
 	}
 	if (owner && !as_shown(owner->get_viewport()->gui_get_focus_owner())) {
 		owner->grab_focus();

@@ -74,7 +74,7 @@ Variant godot::velocity_of(Node *node) {
 	const bool is_character = with_character(node, [&](auto &body) {
 		const KnownBody *known = KnownBody::find(body);
 		const auto stride = known ? known->stride.lock() : nullptr;
-		velocity = stride && *stride != Vector3() ? in_world_of(body, *stride) : body.get_velocity();
+		velocity = stride && stride->lasts(body) ? in_world_of(body, stride->velocity) : body.get_velocity();
 	});
 	return node && !is_character ? node->get(TW_NAME("velocity")) : velocity;
 }

@@ -1,5 +1,7 @@
 #pragma once
 
+#include "placing.hpp"
+
 #include "base/beside.hpp"
 #include "machine/game_clock.hpp"
 
@@ -45,8 +47,8 @@ struct KnownBody {
 	Turn hold;
 	// Of who drives it, and leaves it to others to move it.
 	Turn drive;
-	// How fast somebody moves it by its place, for as long as he does: see Stride.
-	std::weak_ptr<const Vector3> stride;
+	// Of who moves it by its place, for as long as he does.
+	std::weak_ptr<const Stride::Step> stride;
 	// Until it lands.
 	bool is_thrown = false;
 	Drivers drivers;

@@ -165,11 +165,14 @@ void Stride::change(Object *p_object, const StringName &p_property, const Varian
 
 void Stride::note(Node *p_body, const Vector3 &p_way, double p_seconds) const {
 	if (p_seconds > 0) {
-		*velocity = p_way / real_t(p_seconds);
+		last->velocity = p_way / real_t(p_seconds);
+		last->seconds = MAX(last->seconds, p_seconds);
 	}
-	if (*velocity != Vector3() && with_character(p_body, [](auto &) {})) {
-		KnownBody::of(*p_body).stride = velocity;
-		note_heading(*p_body, *velocity);
+	if (last->velocity != Vector3() && with_character(p_body, [](auto &) {})) {
+		last->body = p_body->get_instance_id();
+		last->since = Stopwatch(running::GameClock::for_node(p_body, is_physics_frame()));
+		KnownBody::of(*p_body).stride = last;
+		note_heading(*p_body, last->velocity);
 	}
 }
 

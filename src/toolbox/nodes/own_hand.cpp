@@ -70,12 +70,16 @@ Variant OwnHand::underneath(
 	if (p_shown == p_before) {
 		return p_written;
 	}
-	if (std::find(lately.begin(), lately.end(), p_written) != lately.end()) {
-		return p_before;
+	if (is_about(p_written, p_shown)) {
+		// A small step far out, or nobody has written: the physics has kept fewer digits.
+		return moved_along(p_before, p_shown, p_written);
 	}
 	if (std::exchange(written, p_written) == p_written) {
 		// He holds it there.
 		takes_steps = -sure;
+	}
+	if (std::find(lately.begin(), lately.end(), p_written) != lately.end()) {
+		return p_before;
 	}
 	// Since then it was changed by somebody who knows of the nudges.
 	if (p_before != known) {
@@ -92,8 +96,6 @@ Variant OwnHand::underneath(
 void OwnHand::may_give_back(const Variant &p_last) {
 	constexpr size_t most = 4;
 
-	if (p_last != written) {
-		lately.insert(lately.begin(), p_last);
-		lately.resize(most);
-	}
+	lately.insert(lately.begin(), p_last == written ? Variant() : p_last);
+	lately.resize(most);
 }

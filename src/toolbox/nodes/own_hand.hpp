@@ -45,7 +45,7 @@ private:
 	double takes_steps = 0;
 	Variant known;
 	Variant written;
-	// The newest first.
+	// What has shown, the newest first. Nil in place of what he has written.
 	std::vector<Variant> lately;
 };
 

@@ -325,7 +325,10 @@ void TWMachineBase::finish_with_change(int32_t index, const Ref<Tween> &tween, d
 	const uint64_t tween_id = tween->get_instance_id();
 	kept->on_finished = late_call(this, "TWMachine run call", [=](TWMachineBase *machine, const LateArguments &) {
 		const Tween *ended = Object::cast_to<Tween>(ObjectDB::get_instance(tween_id));
-		const double late = seconds > 0.0 && ended ? ended->get_total_elapsed_time() / speed - time_left : 0.0;
+		// Several bodies' changes in a row would add up, and what comes next would be over before it begins.
+		const double most = MAX(GameClock::delta(false), GameClock::delta(true));
+		const double late =
+				seconds > 0.0 && ended ? MIN(ended->get_total_elapsed_time() / speed - time_left, most) : 0.0;
 		AtWork work(*machine->interpreter);
 		const LateBy late_by(*machine->interpreter, GameClock::real_seconds(late));
 		work->finish_late(serial, index);

@@ -2,6 +2,8 @@
 
 #include "walk.hpp"
 
+#include <godot_cpp/variant/utility_functions.hpp>
+
 using namespace godot;
 
 Ref<TWMachineState> godot::start_of(const Array &p_states, const Ref<TWMachineState> &p_initial) {
@@ -22,7 +24,9 @@ Ref<TWMachineState> godot::start_put_right(
 		const Array &p_states, const Ref<TWMachineState> &p_start, const Array &p_before) {
 	const Ref<TWMachineState> listed = start_of(p_states, p_start);
 	const bool is_new = p_start.is_valid() && is_same(p_start->peek_state_name(), TW_NAME("State"));
-	return is_new || any_holds_state(p_before, listed.ptr()) ? p_start : listed;
+	// A script may have changed the list where it lies, and nobody knows what was there before.
+	const bool was_listed = any_holds_state(p_before, listed.ptr()) && !UtilityFunctions::is_same(p_states, p_before);
+	return is_new || was_listed ? p_start : listed;
 }
 
 TWMachineState::TWMachineState() {}

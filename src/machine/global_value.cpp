@@ -114,8 +114,8 @@ void GlobalValue::tell_one(const StringName &p_name, uint64_t p_id, Interpreter 
 	AtWork work(*follower->interpreter);
 	if (work->follows(p_name)) {
 		work->hear_of(p_name, follower->interpreter == p_writer ? p_watchers : TELL_WATCHERS);
-		// Each knows only how often it was told itself.
-		has_run_away |= work->runaways.has(p_name);
+		// Each knows only how often it was told itself, and forgets it here: it still has to hear what it comes to.
+		has_run_away |= work->runaways.erase(p_name);
 	} else {
 		followers.erase(p_id);
 	}

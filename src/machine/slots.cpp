@@ -321,11 +321,16 @@ void TWMachineBase::finish_with_change(int32_t index, const Ref<Tween> &tween, d
 	if (speed != 1.0f) {
 		tween->set_speed_scale(speed);
 	}
+	// What it began late by and its own last step. Else several bodies' changes in a row would add up, and what comes
+	// next would be over before it begins.
+	const double step = GameClock::delta(true);
+	const double most_late = MAX(MAX(interpreter->since_last_update, GameClock::delta(false)), step) + step;
 	const int64_t serial = _core_serial();
 	const uint64_t tween_id = tween->get_instance_id();
 	kept->on_finished = late_call(this, "TWMachine run call", [=](TWMachineBase *machine, const LateArguments &) {
 		const Tween *ended = Object::cast_to<Tween>(ObjectDB::get_instance(tween_id));
-		const double late = seconds > 0.0 && ended ? ended->get_total_elapsed_time() / speed - time_left : 0.0;
+		const double late =
+				seconds > 0.0 && ended ? MIN(ended->get_total_elapsed_time() / speed - time_left, most_late) : 0.0;
 		AtWork work(*machine->interpreter);
 		const LateBy late_by(*machine->interpreter, GameClock::real_seconds(late));
 		work->finish_late(serial, index);

@@ -154,10 +154,10 @@ static void go_on(Work<TWEventOnInputAction> &work, double delta) {
 	auto &own = work.own();
 	own.seconds += delta;
 	const bool is_pressed_now = input_just_pressed(work.machine, work->input_action);
-	const int64_t press = noted_press(work->input_action).frame;
-	const bool is_another = std::exchange(own.press, press) != press;
 	const uintptr_t watched = identity_of(work->input_action);
 	const bool is_same_input = std::exchange(own.input, watched) == watched;
+	const int64_t press = (is_same_input ? noted_press(work->input_action) : last_press(work->input_action)).frame;
+	const bool is_another = std::exchange(own.press, press) != press;
 	// Whoever had an interval to wait for hears of it now.
 	const bool is_pressed =
 			is_pressed_now || (is_another && is_same_input && heard_last_press(work.machine, work->input_action));

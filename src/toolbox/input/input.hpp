@@ -34,7 +34,7 @@ bool use_release_once(TWMachineBase *machine, const StringName &input);
 // When it was last pressed, as far as that is known: from when somebody first asks, or from when a design is loaded
 // that names it here.
 Moment last_press(const StringName &input);
-// The same for whoever has just asked whether it is pressed.
+// The same for whoever has asked for it before, and just now whether it is pressed.
 Moment noted_press(const StringName &input);
 void note_presses_of(const StringName &input);
 // Whether the machine could hear that press.

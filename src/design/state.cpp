@@ -22,11 +22,13 @@ Ref<TWMachineState> godot::start_of(const Array &p_states, const Ref<TWMachineSt
 // namesake was listed before: it was only taken out of the list, and undo brings it back.
 Ref<TWMachineState> godot::start_put_right(
 		const Array &p_states, const Ref<TWMachineState> &p_start, const Array &p_before) {
+	if (p_start.is_null() || is_same(p_start->peek_state_name(), TW_NAME("State"))) {
+		return p_start;
+	}
 	const Ref<TWMachineState> listed = start_of(p_states, p_start);
-	const bool is_new = p_start.is_valid() && is_same(p_start->peek_state_name(), TW_NAME("State"));
 	// A script may have changed the list where it lies, and nobody knows what was there before.
 	const bool was_listed = any_holds_state(p_before, listed.ptr()) && !UtilityFunctions::is_same(p_states, p_before);
-	return is_new || was_listed ? p_start : listed;
+	return was_listed ? p_start : listed;
 }
 
 TWMachineState::TWMachineState() {}

@@ -49,7 +49,7 @@ void TWMachineBase::_notification(int what) {
 			process_mode_changed();
 			interpreter->is_frozen = !can_process();
 			interpreter->note_standstill();
-			// It runs on when it is moved, and may come to where others are stopped.
+			// It runs on when it is moved, and may come to where others are frozen.
 			if (interpreter->running) {
 				interpreter->note_freeze(interpreter->is_frozen);
 			}

@@ -10,40 +10,9 @@ namespace godot {
 bool Rect2::intersects(const Rect2 &p_rect, bool p_include_borders) const {
 	const Vector2 end = get_end();
 	const Vector2 other = p_rect.get_end();
-	if (p_include_borders) {
-		return position.x <= other.x && end.x >= p_rect.position.x && position.y <= other.y &&
-				end.y >= p_rect.position.y;
-	}
-	return position.x < other.x && end.x > p_rect.position.x && position.y < other.y && end.y > p_rect.position.y;
-}
-
-bool Rect2::encloses(const Rect2 &p_rect) const {
-	return p_rect.position.x >= position.x && p_rect.position.y >= position.y &&
-			p_rect.position.x + p_rect.size.x <= position.x + size.x &&
-			p_rect.position.y + p_rect.size.y <= position.y + size.y;
-}
-
-Rect2 Rect2::intersection(const Rect2 &p_rect) const {
-	if (!intersects(p_rect)) {
-		return Rect2();
-	}
-	const Vector2 begin = position.max(p_rect.position);
-	return Rect2(begin, get_end().min(p_rect.get_end()) - begin);
-}
-
-Rect2 Rect2::merge(const Rect2 &p_rect) const {
-	const Vector2 begin = position.min(p_rect.position);
-	return Rect2(begin, get_end().max(p_rect.get_end()) - begin);
-}
-
-Rect2 Rect2::grow_side(Side p_side, real_t p_amount) const {
-	return grow_individual(p_side == SIDE_LEFT ? p_amount : 0, p_side == SIDE_TOP ? p_amount : 0,
-			p_side == SIDE_RIGHT ? p_amount : 0, p_side == SIDE_BOTTOM ? p_amount : 0);
-}
-
-void Rect2::expand_to(const Vector2 &p_vector) {
-	const Vector2 begin = position.min(p_vector);
-	*this = Rect2(begin, get_end().max(p_vector) - begin);
+	return p_include_borders
+			? position.x <= other.x && end.x >= p_rect.position.x && position.y <= other.y && end.y >= p_rect.position.y
+			: intersects(p_rect);
 }
 
 Vector2 Rect2::get_support(const Vector2 &p_direction) const {
@@ -52,41 +21,6 @@ Vector2 Rect2::get_support(const Vector2 &p_direction) const {
 
 Rect2::operator Rect2i() const {
 	return Rect2i(Vector2i(position), Vector2i(size));
-}
-
-bool Rect2i::intersects(const Rect2i &p_rect) const {
-	const Vector2i end = get_end();
-	const Vector2i other = p_rect.get_end();
-	return position.x < other.x && end.x > p_rect.position.x && position.y < other.y && end.y > p_rect.position.y;
-}
-
-bool Rect2i::encloses(const Rect2i &p_rect) const {
-	const Vector2i end = get_end();
-	const Vector2i other = p_rect.get_end();
-	return p_rect.position.x >= position.x && p_rect.position.y >= position.y && other.x <= end.x && other.y <= end.y;
-}
-
-Rect2i Rect2i::intersection(const Rect2i &p_rect) const {
-	if (!intersects(p_rect)) {
-		return Rect2i();
-	}
-	const Vector2i begin = position.max(p_rect.position);
-	return Rect2i(begin, get_end().min(p_rect.get_end()) - begin);
-}
-
-Rect2i Rect2i::merge(const Rect2i &p_rect) const {
-	const Vector2i begin = position.min(p_rect.position);
-	return Rect2i(begin, get_end().max(p_rect.get_end()) - begin);
-}
-
-Rect2i Rect2i::grow_side(Side p_side, int p_amount) const {
-	return grow_individual(p_side == SIDE_LEFT ? p_amount : 0, p_side == SIDE_TOP ? p_amount : 0,
-			p_side == SIDE_RIGHT ? p_amount : 0, p_side == SIDE_BOTTOM ? p_amount : 0);
-}
-
-Rect2i Rect2i::expand(const Vector2i &p_vector) const {
-	const Vector2i begin = position.min(p_vector);
-	return Rect2i(begin, get_end().max(p_vector) - begin);
 }
 
 Plane::Plane(const Vector3 &p_point1, const Vector3 &p_point2, const Vector3 &p_point3, ClockDirection p_dir) {

@@ -2,6 +2,7 @@
 #include "toolbox/gameplay/tile_cells.hpp"
 #include "toolbox/input/pointer.hpp"
 #include "toolbox/motion/placing.hpp"
+#include "toolbox/motion/stride.hpp"
 #include "toolbox/nodes/find_node.hpp"
 #include "toolbox/nodes/property_tween.hpp"
 
@@ -262,9 +263,8 @@ static void walk(Work<TWGridPathAction> &work, Node2D *walker, const TileMapLaye
 	if (tween.is_null()) {
 		change_or_move_for_good(walker, place, stops.back());
 	} else {
-		const auto step = [stops, steps, stride = Stride()](Node *node, const LateArguments &gone) {
-			const double seconds = double(gone[0]) < steps ? frame_seconds() : 0;
-			stride.change(node, TW_NAME("global_position"), place_along(stops, gone[0]), seconds);
+		const auto step = [stops, stride = Stride()](Node *node, const LateArguments &gone) {
+			stride.change(node, TW_NAME("global_position"), place_along(stops, gone[0]), stops.back(), frame_seconds());
 		};
 		tween->tween_method(late_call<Node>(walker, "Grid Path: walk", step), 0.0, steps, pace.seconds);
 		keep_change(walker, place, tween);

@@ -4,6 +4,7 @@
 #include "base/node_paths.hpp"
 #include "kind/kind.hpp"
 #include "toolbox/motion/facing.hpp"
+#include "toolbox/motion/stride.hpp"
 #include "toolbox/motion/walking.hpp"
 #include "toolbox/nodes/claims.hpp"
 #include "toolbox/physics/changes.hpp"

@@ -4,6 +4,7 @@
 
 #include "base/places.hpp"
 #include "machine/game_clock.hpp"
+#include "toolbox/motion/stride.hpp"
 #include "toolbox/nodes/property_tween.hpp"
 #include "toolbox/physics/changes.hpp"
 
@@ -30,7 +31,7 @@ struct Glide {
 		if (put) {
 			put(p_node, p_value);
 		} else if (p_node->is_inside_tree() || !is_same(property, TW_NAME("global_position"))) {
-			stride.change(p_node, property, p_value, p_value == goal ? 0 : p_seconds);
+			stride.change(p_node, property, p_value, goal, p_seconds);
 		} else if (p_value == goal) {
 			// Outside the scene nothing has a place in the world. It is there as soon as it is back, unless somebody
 			// has placed it anew.

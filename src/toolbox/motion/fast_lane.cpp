@@ -64,7 +64,7 @@ int32_t TWFastLane::add_wander(bool p_physics, Object *p_machine, Node *p_body, 
 		double p_pause, const Variant &p_place) {
 	return add(p_physics, p_machine, p_body,
 			Wander{ as_vector3(p_home), p_radius, p_speed, p_arrive_within, p_pause_for, p_extra_pause, p_waited,
-					p_pause, as_vector3(p_place), p_place.get_type() != Variant::NIL, false, 0, {} });
+					p_pause, as_vector3(p_place), p_place.get_type() != Variant::NIL, false, 0 });
 }
 
 static Node *target_of(TWMachineBase *p_machine) {
@@ -229,7 +229,7 @@ void TWFastLane::go_on(Chase &p_chase, const Turn &p_turn) {
 void TWFastLane::go_on(Wander &p_wander, const Turn &p_turn) {
 	const Place &here = p_turn.here;
 	const auto is_at = [&](const Vector3 &place) {
-		return p_wander.arrival.out_of_reach_by(
+		return Arrival().out_of_reach_by(
 					   p_turn.body, nullptr, way_to_walk(here, place).length(), p_wander.arrive_within) <= 0;
 	};
 	if (p_wander.looks_for_ground > 0) {

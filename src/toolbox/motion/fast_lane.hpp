@@ -51,7 +51,6 @@ struct Wander {
 	// In how many more passes it looks for navigation ground: what came in the frame in which it began isn't listed at
 	// once. Where there is any, the action goes on by itself.
 	int looks_for_ground = 0;
-	Arrival arrival;
 };
 using Task = std::variant<DistanceCheck, Chase, Wander>;
 

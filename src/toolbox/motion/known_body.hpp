@@ -1,6 +1,6 @@
 #pragma once
 
-#include "placing.hpp"
+#include "stride.hpp"
 
 #include "base/beside.hpp"
 #include "machine/game_clock.hpp"

@@ -1,9 +1,10 @@
 #pragma once
 
 #include <godot_cpp/templates/hash_map.hpp>
-#include <godot_cpp/templates/local_vector.hpp>
 #include <godot_cpp/variant/string_name.hpp>
 #include <godot_cpp/variant/variant.hpp>
+
+#include <optional>
 
 namespace godot {
 
@@ -27,6 +28,8 @@ public:
 	// Tells the followers whose value changes by it, the writer first.
 	void write(const StringName &p_name, const Variant &p_value, running::Interpreter *p_writer = nullptr,
 			running::Watchers p_watchers = running::TELL_WATCHERS);
+	// Nobody can write it any more until all have been told.
+	void settle() { is_settled = is_being_told; }
 	bool is_followed() const { return !followers.is_empty(); }
 
 	Variant value;
@@ -34,27 +37,22 @@ public:
 
 	struct Follower {
 		running::Interpreter *interpreter = nullptr;
-		// What the machine makes of the value, within its limits, has changed since it was told.
-		bool has_news = false;
+		// What the machine made of the value, within its limits, before it was written. Only until it is told.
+		std::optional<Variant> had;
 	};
 	// Those with actions that watch the variable, or with other variables that it limits, by the machine's id. One that
 	// follows it no longer is left out as soon as that shows.
 	HashMap<uint64_t, Follower> followers;
 	// To the editor, at the end of the frame.
 	bool is_to_be_reported = false;
+	// A machine may hold something else than the value comes to there. It has to hear when the same is written again.
+	bool is_news_to_some = false;
 
 private:
-	// One telling lies within another, as whoever is told may write in turn.
-	uint32_t tellings = 0;
-	// Within them a machine was told too often in a row. The outermost goes on for all.
-	bool has_run_away = false;
-	// Nobody can write it.
+	bool is_being_told = false;
 	bool is_settled = false;
 
 	void tell(const StringName &p_name, running::Interpreter *p_writer, running::Watchers p_watchers);
-	void add_those_with_news(LocalVector<uint64_t> &r_ids) const;
-	void tell_one(
-			const StringName &p_name, uint64_t p_id, running::Interpreter *p_writer, running::Watchers p_watchers);
 };
 
 } // namespace godot

@@ -220,10 +220,10 @@ struct Interpreter {
 	};
 	LocalVector<AwaitedNode> awaited_nodes;
 	uint32_t tell_depth = 0;
+	// Variables that nobody can write until the first telling has ended.
+	LocalVector<StringName> settled;
 	// The process frame in whose physics frames the machine has changed the game's speed, or 0.
 	uint64_t new_speed_in = 0;
-	// Variables whose watchers write them on and on. They aren't told of again until the first telling has ended.
-	LocalVector<StringName> runaways;
 
 	// Conditions. Null and -1 while none is asked.
 	SlotMemory *condition_memory = nullptr;

@@ -39,6 +39,7 @@ void VariableTable::share(Variable &r_variable, GlobalValue &p_global) {
 		r_variable.value = Variant();
 	} else {
 		keep_own_value(r_variable);
+		p_global.is_news_to_some = true;
 	}
 }
 
@@ -56,6 +57,7 @@ void VariableTable::write(const StringName &p_name, const Variant &p_value) {
 	if (Variable *variable = find(p_name)) {
 		if (variable->shared) {
 			keep_own_value(*variable);
+			global_of(*variable)->is_news_to_some = true;
 		}
 		variable->write(p_value);
 		return;

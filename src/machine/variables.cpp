@@ -1,6 +1,7 @@
 #include "base/late_call.hpp"
 #include "base/name.hpp"
 #include "base/nodes.hpp"
+#include "base/stack.hpp"
 #include "base/values.hpp"
 #include "debugger.hpp"
 #include "interpreter.hpp"
@@ -169,6 +170,9 @@ void Interpreter::limit_dependents(const StringName &p_name, bool p_has_changed)
 		if (!machine->has_value(dependent)) {
 			continue;
 		}
+		if (p_has_changed && rules_of(dependent).is_shared) {
+			GlobalValue::of(dependent).is_news_to_some = true;
+		}
 		const Variant limited = machine->_within_limits(dependent, machine->get_value(dependent));
 		if (!holds(dependent, limited)) {
 			write_and_share(dependent, limited);
@@ -189,7 +193,7 @@ static StringName own_name(const StringName &p_name) {
 
 void TWMachineBase::set_value(const StringName &variable_name, const Variant &value) {
 	AtWork work(*interpreter);
-	if (work->write_in_place(variable_name, value)) {
+	if (work->write_in_place(variable_name, value) || work->settled.has(variable_name)) {
 		return;
 	}
 	work->write_and_share(own_name(variable_name), _within_limits(variable_name, value));
@@ -203,10 +207,11 @@ void TWMachineBase::_share(const StringName &variable_name, const Variant &value
 	GlobalValue::of(variable_name).write(variable_name, value);
 }
 
-// Null for a variable that is new or whose change concerns other variables or machines.
+// Null for a variable that is new, is settled or whose change concerns other variables or machines.
 VariableTable::Variable *Interpreter::find_own(const StringName &p_name) {
 	VariableTable::Variable *variable = values.find(p_name);
-	return variable && !rules_of(p_name, variable).any() ? variable : nullptr;
+	const bool is_free = watching_runs == 0 || !settled.has(p_name);
+	return variable && is_free && !rules_of(p_name, variable).any() ? variable : nullptr;
 }
 
 void Interpreter::note_written(const StringName &p_name, bool p_is_news) {
@@ -465,13 +470,16 @@ void TWMachineBase::_send_changed_values() {
 // Watchers: actions that want to be updated when a variable changes, instead of every frame.
 
 void Interpreter::tell_watchers(const StringName &p_name, int64_t p_newest) {
-	if (watching_runs == 0 || runaways.has(p_name)) {
+	if (watching_runs == 0 || stack_used() > stack_for_events) {
 		return;
 	}
-	// To stop at a depth isn't enough: two watchers that write what they watch double the tellings at every level.
-	if (tell_depth == most_tellings_in_a_row) {
-		runaways.push_back(p_name);
-		return;
+	// Whoever is told may write the variable in turn, and all are told of that first. Those who can't agree would go on
+	// for ever, or until the stack is full. So in the end it stays as it is, and all hear of that.
+	if ((tell_depth >= most_tellings_in_a_row || stack_used() > stack_for_changes) && !settled.has(p_name)) {
+		settled.push_back(p_name);
+		if (rules_of(p_name).is_shared) {
+			GlobalValue::of(p_name).settle();
+		}
 	}
 	tell_depth++;
 	follow_node_in(p_name);
@@ -498,7 +506,7 @@ void Interpreter::tell_watchers(const StringName &p_name, int64_t p_newest) {
 		}
 	}
 	if (--tell_depth == 0) {
-		runaways.clear();
+		settled.clear();
 	}
 }
 

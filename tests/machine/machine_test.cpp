@@ -984,7 +984,7 @@ TEST("Actions that watch a variable are updated when it changes, and at no other
 		watching->call("set_value", "x", int64_t(watching->call("get_value", "x")) + 1);
 	};
 	machine->call("set_value", "x", 0);
-	CHECK_EQ(machine->call("get_value", "x"), Variant(100));
+	CHECK_EQ(machine->call("get_value", "x"), Variant(50));
 	when_updated = nullptr;
 	take_told();
 	machine->call("finish", 0);

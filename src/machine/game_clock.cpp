@@ -62,10 +62,6 @@ Seconds process_time;
 Seconds physics_time;
 uint64_t tree_id = 0;
 
-// What had passed of the next physics step when the last process frame came, in steps.
-double share_of_step = 0.0;
-int64_t steps_then = 0;
-
 // The physics frames in which the game was paused.
 struct Pause {
 	int64_t first;
@@ -106,7 +102,7 @@ int64_t godot::frames_lived_since(int64_t p_frame, const Node *p_node) {
 }
 
 double godot::frame_seconds() {
-	return GameClock::delta(is_physics_frame());
+	return GameClock::told(is_physics_frame());
 }
 
 void GameClock::follow(SceneTree *p_tree) {
@@ -126,16 +122,18 @@ void GameClock::follow(SceneTree *p_tree) {
 void GameClock::read_delta(const SceneTree *p_tree, bool p_physics) {
 	const Window *root = p_tree->get_root();
 	deltas[p_physics] = p_physics ? root->get_physics_process_delta_time() : root->get_process_delta_time();
+	follow_speed();
+}
+
+void GameClock::follow_speed() {
+	static uint64_t frame = UINT64_MAX;
 	Engine *engine = Engine::get_singleton();
+	const double speed = engine->get_time_scale();
 	// A process frame and the physics frames before it go by the same.
-	static uint64_t read_in = UINT64_MAX;
-	if (std::exchange(read_in, engine->get_process_frames()) != engine->get_process_frames()) {
-		scale = engine->get_time_scale();
+	if (std::exchange(frame, engine->get_process_frames()) != engine->get_process_frames()) {
+		speed_before = speed;
 	}
-	if (!p_physics) {
-		share_of_step = engine->get_physics_interpolation_fraction();
-		steps_then = physics_frame();
-	}
+	change_of_speed = speed_before > 0.0 ? speed / speed_before : 1.0;
 }
 
 void GameClock::advance(bool p_physics) {
@@ -157,16 +155,8 @@ void GameClock::advance(bool p_physics) {
 	}
 }
 
-bool GameClock::has_new_speed() {
-	return Engine::get_singleton()->get_time_scale() != scale;
-}
-
-double GameClock::passed_of_next(bool p_physics) {
-	if (p_physics == is_physics_frame()) {
-		return 0.0;
-	}
-	const double steps = p_physics ? share_of_step : physics_frame() - steps_then - share_of_step;
-	return steps / Engine::get_singleton()->get_physics_ticks_per_second();
+double GameClock::told_at_once(bool p_physics) {
+	return tweens_told_in == frames && p_physics == is_physics_frame() ? 0.0 : told(p_physics);
 }
 
 const double *GameClock::for_node(const Node *p_node, bool p_physics) {

@@ -83,21 +83,28 @@ public:
 	static const double *for_node(const Node *p_node, bool p_physics);
 	// Another number for every frame, process or physics, that the game has come to; 0 before the first.
 	static uint64_t frame() { return frames; }
-	// The seconds from the frame before to the one that the game has come to.
-	static double delta(bool p_physics) { return deltas[p_physics]; }
-	// The time scale that those seconds were made with. It may have changed since.
-	static double speed() { return scale; }
-	static bool has_new_speed();
-	// 0 while it stands still.
-	static double real_seconds(double p_seconds) { return scale > 0.0 ? p_seconds / scale : 0.0; }
-	// Frames of the two kinds come in between one another, so the next one of a kind also tells of time that is over
-	// already: of so many real seconds.
-	static double passed_of_next(bool p_physics);
+	// The seconds from the frame before to the one that the game has come to, at the speed that it has by now.
+	static double delta(bool p_physics) { return deltas[p_physics] * change_of_speed; }
+	// The same as the engine tells them, tweens too: at the speed that the frame began with.
+	static double told(bool p_physics) { return deltas[p_physics]; }
+	// Whoever sets the time scale says so.
+	static void follow_speed();
+	// Since the frame began. The engine goes on at the speed from before until the next process frame has come, which
+	// can be longer than a hit stop.
+	static bool has_new_speed() { return change_of_speed != 1.0; }
+	// The speed that the process frame, and the physics frames before it, began with.
+	static inline double speed_before = 1.0;
+	// How much of a tween that begins now passes at once: the engine tells tweens of a frame after all others, and of
+	// the whole of it.
+	static double told_at_once(bool p_physics);
+	// One has ended, so the others have been told as well.
+	static void tweens_are_told() { tweens_told_in = frames; }
 
 private:
 	static inline uint64_t frames = 0;
+	static inline uint64_t tweens_told_in = 0;
 	static inline double deltas[2] = {};
-	static inline double scale = 1.0;
+	static inline double change_of_speed = 1.0;
 
 	static void advance(bool p_physics);
 	static void read_delta(const SceneTree *p_tree, bool p_physics);

@@ -137,11 +137,9 @@ struct Interpreter {
 	Run *current = nullptr;
 	// The slot of it whose action is at work, or -1.
 	int32_t current_slot = -1;
-	// The seconds that the update at work was told of; 0 outside updates.
-	double since_last_update = 0.0;
-	// While something is done that was due a little earlier: by so many real seconds, as the game may go faster or
-	// slower by now. What it begins ends as much earlier, so that waits and changes in turn keep step with the clock.
-	double late_by = 0.0;
+
+	// While the end of something timed is worked on: for how long it has been over. See TWMachineBase::late_by().
+	static inline double over_for = 0.0;
 
 	// The slots that want frames, in the order of the runs.
 	struct Visit {
@@ -222,8 +220,6 @@ struct Interpreter {
 	uint32_t tell_depth = 0;
 	// Variables that nobody can write until the first telling has ended.
 	LocalVector<StringName> settled;
-	// The process frame in whose physics frames the machine has changed the game's speed, or 0.
-	uint64_t new_speed_in = 0;
 
 	// Conditions. Null and -1 while none is asked.
 	SlotMemory *condition_memory = nullptr;
@@ -314,7 +310,6 @@ struct Interpreter {
 		return machine;
 	}
 	bool is_ready(const Run &p_run, uint32_t p_slot) const;
-	bool comes_before_new_speed(const CompiledAction &p_action) const;
 	void enter_if_ready(Run &p_run, uint32_t p_slot);
 	void after_finish(Run &p_run, uint32_t p_slot, Frame p_frame);
 	void check_finished(Run *p_run);
@@ -364,11 +359,8 @@ struct Interpreter {
 	void finish_late(int64_t p_serial, int32_t p_slot);
 	void wait(Run &p_run, const Timeout &p_timeout);
 	void start_timer(Run &p_run, Timeout &r_timeout);
-	void at_new_speed(void (*p_then)(TWMachineBase *)) const;
+	double add_wait(const Ref<Tween> &p_tween, double p_seconds, bool p_real_time = false) const;
 	KeptTween *keep_tween(int32_t p_slot, const Ref<Tween> &p_tween);
-	void tie_to_machine(const Ref<Tween> &p_tween, bool p_real_time = false) const;
-	double time_behind(Frame p_frame, bool p_real_time = false) const;
-	double time_left_of(double p_seconds, Frame p_frame, bool p_real_time = false) const;
 
 	// conditions.cpp
 	class Asking;
@@ -500,31 +492,6 @@ private:
 	Interpreter &interpreter;
 	Run *const before;
 	const SlotAtWork no_slot_yet;
-};
-
-// For as long as the end of a wait or a change is worked on. It may also have come too early.
-class LateBy {
-public:
-	LateBy(Interpreter &p_interpreter, double p_seconds) :
-			interpreter(p_interpreter), before(std::exchange(p_interpreter.late_by, p_seconds)) {}
-	~LateBy() { interpreter.late_by = before; }
-
-private:
-	Interpreter &interpreter;
-	const double before;
-};
-
-// For as long as the nodes have their frame, of which the tweens hear afterwards.
-class FrameAtWork {
-public:
-	explicit FrameAtWork(Frame p_frame) : frame(p_frame), before(std::exchange(is_at_work[p_frame], true)) {}
-	~FrameAtWork() { is_at_work[frame] = before; }
-	static bool is(Frame p_frame) { return is_at_work[p_frame]; }
-
-private:
-	const Frame frame;
-	const bool before;
-	static inline bool is_at_work[2] = {};
 };
 
 // What happens meanwhile is a consequence, and counts towards the loop guard's limit.

@@ -77,8 +77,8 @@ public:
 	// Calls `then` first. A second wait of the same slot takes the place of the first.
 	void finish_after(int32_t index, double seconds, const Callable &then = Callable(), bool real_time = false);
 	void finish_with_tween(int32_t index, const Ref<Tween> &tween);
-	// The same for one that takes so many seconds: it ends when it is due, though what led to it may have ended late.
-	void finish_with_change(int32_t index, const Ref<Tween> &tween, double seconds, bool in_physics);
+	// The same for one that takes so many seconds, so that a Wait that follows counts from when it was due.
+	void finish_with_change(int32_t index, const Ref<Tween> &tween, double seconds);
 	// The tween is paused with the machine and ends with the state.
 	void keep_tween(int32_t index, const Ref<Tween> &tween);
 	// Ends at once, without their `then`, the waits of all actions that `which` says yes to. Tells how many.
@@ -100,9 +100,6 @@ public:
 	// it wait for that, and so do the state's end and the events that would leave it. Calls `then` first, as a part of
 	// the action.
 	void hold_back_until_frame_ends(const Callable &then = Callable());
-	// For an action that has changed how fast the game goes. In a physics frame the old speed lasts until the next
-	// process frame, which can be longer than what is listed after it takes. So whatever takes its time begins then.
-	void note_new_speed();
 	// For an action that comes too early, while others of its kind are still to come: it is entered again once all that
 	// join at the end of the frame have begun.
 	void begin_after_frame();
@@ -113,17 +110,18 @@ public:
 	bool still_here() const;
 	// The opposite, but for a call from outside a frame, which stands in no state that it could have left.
 	bool has_moved_on() const;
-	// Seconds since the state was entered, or since it was due, from the first frame after that on.
+	// Seconds since the state was entered.
 	double state_time() const;
-	// Whether a time is over of which so many seconds have passed. What begins because of it counts from when it was
-	// due, unless an earlier update could have told.
+	// Whether a time is over of which so many seconds have passed. A Wait or Timer that begins because of it counts
+	// from when it was due.
 	bool is_over(double passed, double seconds);
 	// How many physics frames the action at work has until its next update.
 	int32_t frames_to_next_update() const;
-	// How much of its time what begins now has behind it. Whoever counts that by itself adds it to the first update.
+	// What ends in time does so a part of a frame too late. A Wait or Timer that begins because of that counts so much
+	// more, and forty of them, of 0.25 seconds each, take ten.
 	double late_by() const;
-	// How long a tween that begins now has to be, to end when a wait of so many seconds does.
-	double time_left_of(double seconds) const;
+	// Has a tween that begins now end when a Wait of so many seconds does.
+	void add_wait(const Ref<Tween> &tween, double seconds) const;
 	bool sub_state_finished() const;
 	Ref<Resource> running_state() const;
 	Ref<Resource> previous_state() const;

@@ -133,7 +133,6 @@ double Run::drop_timeout(uint32_t p_slot) {
 		}
 		if (timeout.timer.is_valid()) {
 			over_since = timeout.timer->get_total_elapsed_time() - timeout.seconds;
-			over_since = timeout.real_time ? over_since : GameClock::real_seconds(over_since);
 			timeout.timer->kill();
 		}
 		timeouts.remove_at(i);

@@ -83,8 +83,6 @@ struct Run {
 	// That of the run that takes its place, if this one is to begin it; else 0.
 	int64_t successor = 0;
 	double entered_at = 0.0;
-	// In real seconds, until the first frame after that tells how fast the game goes.
-	double entered_late_by = 0.0;
 	HeldState previous_state;
 	LastingName entered_by;
 
@@ -108,7 +106,7 @@ struct Run {
 	// The run or one around it stands in the state.
 	bool stands_in(const HeldState &p_state) const;
 
-	// Tells for how many real seconds it has been over.
+	// Tells for how many seconds it has been over.
 	double drop_timeout(uint32_t p_slot);
 	KeptTween &keep(uint32_t p_slot, const Ref<Tween> &p_tween);
 	void forget_finishing_tween(uint32_t p_slot);

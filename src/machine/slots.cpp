@@ -173,38 +173,33 @@ void Interpreter::start_timer(Run &p_run, Timeout &r_timeout) {
 		}
 		return;
 	}
-	if (!r_timeout.real_time && is_physics_frame() && GameClock::has_new_speed()) {
-		return at_new_speed([](TWMachineBase *later) { later->_core_restart_timeouts(); });
-	}
 	const int64_t serial = p_run.serial;
 	const uint32_t slot = r_timeout.slot;
-	// The engine has real time go by process frames, whatever the tween's own mode.
-	r_timeout.seconds =
-			time_left_of(r_timeout.seconds, r_timeout.real_time ? PROCESS_FRAME : own_frame(), r_timeout.real_time);
 	r_timeout.timer = machine->create_tween();
-	r_timeout.timer->tween_interval(r_timeout.seconds);
-	r_timeout.timer->set_ignore_time_scale(r_timeout.real_time);
+	r_timeout.seconds = add_wait(r_timeout.timer, r_timeout.seconds, r_timeout.real_time);
 	r_timeout.timer->connect(TW_NAME("finished"),
 			late_call(machine, "TWMachine run call",
 					[=, then = r_timeout.then](TWMachineBase *machine, const LateArguments &) {
 						machine->_core_time_up(serial, slot, then);
 					}));
-	tie_to_machine(r_timeout.timer, r_timeout.real_time);
+	if (paused) {
+		r_timeout.timer->pause();
+	}
 }
 
-// Up to the next process frame all goes by the old speed, which can be longer than all that begins now.
-void Interpreter::at_new_speed(void (*p_then)(TWMachineBase *)) const {
-	machine->tree->connect(TW_NAME("process_frame"),
-			late_call(machine, "TWMachine: at the new speed",
-					[=, late = late_by, since = physics_frame()](TWMachineBase *later, const LateArguments &) {
-						const FrameAtWork now(PROCESS_FRAME);
-						const double steps = double(physics_frame() - since);
-						const AtWork work(*later->interpreter);
-						const LateBy late_by(*later->interpreter,
-								late + steps / Engine::get_singleton()->get_physics_ticks_per_second());
-						p_then(later);
-					}),
-			Object::CONNECT_ONE_SHOT);
+// A wait counts the frames that come after it has begun, and what led to it was late by. Tells how long the tween is
+// that does so.
+double Interpreter::add_wait(const Ref<Tween> &p_tween, double p_seconds, bool p_real_time) const {
+	// The engine has real time go by process frames, whatever the tween's own mode. The physics frames that are left
+	// before the next of those go at the old speed.
+	const bool in_physics = physics_tick && !p_real_time && !GameClock::has_new_speed();
+	const double speed = p_real_time ? GameClock::speed_before : 1.0;
+	const double told = speed > 0.0 ? GameClock::told_at_once(in_physics) / speed : 0.0;
+	const double length = MAX(p_seconds + told - machine->late_by(), 0.0);
+	p_tween->tween_interval(MAX(length - rounding_of_time, 0.0));
+	p_tween->set_ignore_time_scale(p_real_time);
+	p_tween->set_process_mode(in_physics ? Tween::TWEEN_PROCESS_PHYSICS : Tween::TWEEN_PROCESS_IDLE);
+	return length;
 }
 
 void TWMachineBase::_core_restart_timeouts() {
@@ -226,12 +221,14 @@ void TWMachineBase::_core_time_up(int64_t serial, int32_t index, const Callable 
 	if (!run) {
 		return;
 	}
-	const LateBy late(*interpreter, MAX(run->drop_timeout(index), 0.0));
+	GameClock::tweens_are_told();
+	Interpreter::over_for = run->drop_timeout(index);
 	if (then.is_valid()) {
 		CurrentRun now(*interpreter, run);
 		then.call();
 	}
 	work->finish_late(serial, index);
+	Interpreter::over_for = 0.0;
 }
 
 int64_t TWMachineBase::cancel_timeouts(const Callable &which) {
@@ -260,31 +257,6 @@ int64_t TWMachineBase::cancel_timeouts(const Callable &which) {
 
 // Tweens.
 
-void Interpreter::tie_to_machine(const Ref<Tween> &p_tween, bool p_real_time) const {
-	if (physics_tick && !p_real_time) {
-		p_tween->set_process_mode(Tween::TWEEN_PROCESS_PHYSICS);
-	}
-	if (paused) {
-		p_tween->pause();
-	}
-}
-
-// How much of its time something that begins now has behind it: for how long it has been due, less what its first frame
-// will still tell of the time before.
-double Interpreter::time_behind(Frame p_frame, bool p_real_time) const {
-	const double speed = p_real_time ? 1.0 : Engine::get_singleton()->get_time_scale();
-	// A process frame is as fast as the physics frames before it.
-	const double speed_of_next = p_frame == PHYSICS_FRAME || p_real_time ? speed : GameClock::speed();
-	return late_by * speed - GameClock::passed_of_next(p_frame) * speed_of_next;
-}
-
-// Of a wait or a change that begins now. While the nodes have their frame, tweens have yet to hear of the whole of it.
-double Interpreter::time_left_of(double p_seconds, Frame p_frame, bool p_real_time) const {
-	const double frame = FrameAtWork::is(p_frame) ? GameClock::delta(p_frame) : 0.0;
-	const double told_again = p_real_time ? GameClock::real_seconds(frame) : frame;
-	return MAX(p_seconds - time_behind(p_frame, p_real_time) + told_again - rounding_of_time, 0.0);
-}
-
 // A tween that belongs to no slot would go on when nobody wants it any more, so it ends at once.
 KeptTween *Interpreter::keep_tween(int32_t p_slot, const Ref<Tween> &p_tween) {
 	if (p_tween.is_null()) {
@@ -295,7 +267,12 @@ KeptTween *Interpreter::keep_tween(int32_t p_slot, const Ref<Tween> &p_tween) {
 		p_tween->kill();
 		return nullptr;
 	}
-	tie_to_machine(p_tween);
+	if (physics_tick && !GameClock::has_new_speed()) {
+		p_tween->set_process_mode(Tween::TWEEN_PROCESS_PHYSICS);
+	}
+	if (paused) {
+		p_tween->pause();
+	}
 	return &run->keep(p_slot, p_tween);
 }
 
@@ -304,36 +281,32 @@ void TWMachineBase::keep_tween(int32_t index, const Ref<Tween> &tween) {
 }
 
 void TWMachineBase::finish_with_tween(int32_t index, const Ref<Tween> &tween) {
-	finish_with_change(index, tween, 0.0, false);
+	finish_with_change(index, tween, INFINITY);
 }
 
-void TWMachineBase::finish_with_change(int32_t index, const Ref<Tween> &tween, double seconds, bool in_physics) {
+void TWMachineBase::finish_with_change(int32_t index, const Ref<Tween> &tween, double seconds) {
 	KeptTween *kept = interpreter->keep_tween(index, tween);
 	if (!kept) {
 		return;
 	}
 	// A slot has one tween that finishes it: the last it was given.
 	interpreter->asked_run()->forget_finishing_tween(index);
-	const double time_left = interpreter->time_left_of(seconds, in_physics ? PHYSICS_FRAME : interpreter->own_frame());
-	// A body hands its speed on to what it hits, so it keeps to that. What comes next makes up for the difference.
-	const double takes = in_physics ? seconds - rounding_of_time : time_left;
-	const float speed = seconds > 0.0 && takes > 0.0 ? float(seconds / takes) : 1.0f;
-	if (speed != 1.0f) {
-		tween->set_speed_scale(speed);
+	// Else 15 sixtieths of a second would be a little less than a quarter, and it would take a frame more.
+	if (std::isfinite(seconds)) {
+		tween->set_speed_scale(1.00001);
 	}
-	// What it began late by and its own last step. Else several bodies' changes in a row would add up, and what comes
-	// next would be over before it begins.
-	const double step = GameClock::delta(true);
-	const double most_late = MAX(MAX(interpreter->since_last_update, GameClock::delta(false)), step) + step;
 	const int64_t serial = _core_serial();
 	const uint64_t tween_id = tween->get_instance_id();
 	kept->on_finished = late_call(this, "TWMachine run call", [=](TWMachineBase *machine, const LateArguments &) {
-		const Tween *ended = Object::cast_to<Tween>(ObjectDB::get_instance(tween_id));
-		const double late =
-				seconds > 0.0 && ended ? MIN(ended->get_total_elapsed_time() / speed - time_left, most_late) : 0.0;
+		Tween *ended = Object::cast_to<Tween>(ObjectDB::get_instance(tween_id));
 		AtWork work(*machine->interpreter);
-		const LateBy late_by(*machine->interpreter, GameClock::real_seconds(late));
+		// Else another change has taken its place.
+		if (ended && ended->is_valid()) {
+			GameClock::tweens_are_told();
+			Interpreter::over_for = ended->get_total_elapsed_time() - seconds;
+		}
 		work->finish_late(serial, index);
+		Interpreter::over_for = 0.0;
 	});
 	tween->connect(TW_NAME("finished"), kept->on_finished);
 }
@@ -426,18 +399,13 @@ bool TWMachineBase::has_moved_on() const {
 }
 
 double TWMachineBase::state_time() const {
-	Run *run = interpreter->asked_run();
-	const double now = interpreter->clock.now();
-	if (run && now > run->entered_at) {
-		run->entered_at -= std::exchange(run->entered_late_by, 0.0) * GameClock::speed();
-	}
-	return run ? MAX(now - run->entered_at, 0.0) : 0.0;
+	const Run *run = interpreter->asked_run();
+	return run ? MAX(interpreter->clock.now() - run->entered_at, 0.0) : 0.0;
 }
 
 bool TWMachineBase::is_over(double passed, double seconds) {
-	const double over_for = passed - seconds;
-	if (over_for > 0.0 && is_time_over(interpreter->since_last_update, over_for)) {
-		interpreter->late_by = GameClock::real_seconds(over_for);
+	if (passed > seconds) {
+		Interpreter::over_for = passed - seconds;
 	}
 	return is_time_over(passed, seconds);
 }
@@ -461,12 +429,13 @@ int32_t TWMachineBase::frames_to_next_update() const {
 	return int32_t(CLAMP(std::ceil((seconds - rounding_of_time) / frame), 1.0, most));
 }
 
+// A frame in which the game has changed its speed leaves nothing.
 double TWMachineBase::late_by() const {
-	return interpreter->time_behind(interpreter->own_frame());
+	return GameClock::has_new_speed() ? 0.0 : CLAMP(Interpreter::over_for, 0.0, frame_seconds());
 }
 
-double TWMachineBase::time_left_of(double seconds) const {
-	return interpreter->time_left_of(seconds, interpreter->own_frame());
+void TWMachineBase::add_wait(const Ref<Tween> &tween, double seconds) const {
+	interpreter->add_wait(tween, seconds);
 }
 
 bool TWMachineBase::sub_state_finished() const {

@@ -171,7 +171,6 @@ void Interpreter::make_run(
 	}
 	run->serial = last_serial = ++Run::newest_serial;
 	run->entered_at = clock.now();
-	run->entered_late_by = late_by - GameClock::passed_of_next(own_frame());
 	run->live = true;
 	run->outer = p_outer;
 	run->region = p_region;
@@ -332,13 +331,6 @@ void TWMachineBase::hold_back_until_frame_ends(const Callable &then) {
 				.call_deferred();
 	} else if (then.is_valid()) {
 		then.call_deferred();
-	}
-}
-
-// Who works in process frames is told of the whole of that one in any case.
-void TWMachineBase::note_new_speed() {
-	if (interpreter->physics_tick && is_physics_frame() && GameClock::has_new_speed()) {
-		interpreter->new_speed_in = frame_number();
 	}
 }
 

@@ -37,7 +37,6 @@ void Interpreter::tick(Frame p_frame, double p_delta) {
 	if (p_frame == own_frame()) {
 		clock.advance(p_delta);
 	}
-	const FrameAtWork now(p_frame);
 	step(p_frame, p_delta);
 }
 
@@ -79,13 +78,12 @@ void Interpreter::visit(const Visit &p_visit, double p_delta) {
 			slot.left_over = float(MIN(slot.since_update - interval, interval));
 			slot.since_update = slot.left_over;
 		}
-		since_last_update = delta;
 		update_slot(run, p_visit.slot, delta);
 	}
 	if (slot.finished && !was_finished) {
 		after_finish(run, p_visit.slot, p_visit.frame);
 	}
-	since_last_update = late_by = 0.0;
+	over_for = 0.0;
 }
 
 // The three ways into an action: its compiled implementation, its class with the script's hooks, or whatever else
@@ -158,11 +156,6 @@ bool Interpreter::is_ready(const Run &p_run, uint32_t p_slot) const {
 	return true;
 }
 
-bool Interpreter::comes_before_new_speed(const CompiledAction &p_action) const {
-	return new_speed_in && new_speed_in == frame_number() && is_physics_frame() && machine->is_inside_tree() &&
-			p_action.kind && p_action.ours && !p_action.ours->finishes_as_it_starts();
-}
-
 void Interpreter::enter_if_ready(Run &p_run, uint32_t p_slot) {
 	const CompiledAction &action = p_run.actions->slots[p_slot];
 	if (!action.action || action.is_disabled()) {
@@ -173,9 +166,6 @@ void Interpreter::enter_if_ready(Run &p_run, uint32_t p_slot) {
 		hold_back(p_run);
 		in_next_physics_frame(machine, machine->tree, "TWMachine: go on",
 				[](TWMachineBase *later) { AtWork(*later->interpreter)->let_held_back_go_on(); });
-	} else if (comes_before_new_speed(action)) {
-		hold_back(p_run);
-		at_new_speed([](TWMachineBase *later) { AtWork(*later->interpreter)->let_held_back_go_on(); });
 	} else {
 		enter_slot(p_run, p_slot);
 	}

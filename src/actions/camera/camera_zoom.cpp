@@ -86,7 +86,7 @@ static void start(Work<TWCameraZoomAction> &work) {
 	}
 	const double goal = work.number(work->to, work->to_variable);
 	if (work->duration > 0 && !work->fits_the_window()) {
-		work.own() = { zoom_of(camera), goal, work.machine->late_by() };
+		work.own() = { zoom_of(camera), goal };
 		return work.own().change.begin(camera, zoom_name(camera));
 	}
 	const EndedChange earlier(camera, zoom_name(camera));
@@ -115,7 +115,7 @@ static void go_on(Work<TWCameraZoomAction> &work, double delta) {
 	time += delta;
 	// A duration that is read from a variable may have run out by now.
 	const bool is_over = !(work->duration > 0) || work.is_over(time, work->duration);
-	const double share = is_over ? 1.0 : MAX(time / work->duration, 0.0);
+	const double share = is_over ? 1.0 : time / work->duration;
 	set_zoom(camera, Math::lerp(from, goal, share * share * (3 - 2 * share)));
 	if (is_over) {
 		work.finish();

@@ -57,7 +57,7 @@ static void start(Work<TWEaseAlongCurveAction> &work) {
 		return TW_GIVE_UP(work, _warn_no_curve);
 	}
 	Journey &journey = work.own();
-	journey.begin(*work.machine, work.variable(work->variable_name), work->to);
+	journey.begin(work.variable(work->variable_name), work->to);
 	if (!(work->seconds > 0)) {
 		write_value(work, journey, 1);
 		work.finish();

@@ -65,7 +65,7 @@ static void start(Work<TWEaseVariableAction> &work) {
 	}
 	const Variant goal = work.value(work->to, work->to_variable);
 	Journey &journey = work.own();
-	journey.begin(*work.machine, work.variable(work->variable_name), goal);
+	journey.begin(work.variable(work->variable_name), goal);
 	if (!(work->seconds > 0)) {
 		work.store(work->variable_name, journey.value_at(1));
 		work.finish();

@@ -24,11 +24,11 @@ static Variant in_kind_of(const Variant &start, const Variant &value) {
 	}
 }
 
-void Journey::begin(const TWMachineBase &p_machine, const Variant &p_start, const Variant &p_goal) {
+void Journey::begin(const Variant &p_start, const Variant &p_goal) {
 	from = in_kind_of(p_start, p_start);
 	goal = in_kind_of(p_start, p_goal);
 	is_whole = p_start.get_type() == Variant::INT;
-	time = p_machine.late_by();
+	time = 0.0;
 }
 
 std::optional<double> Journey::advance(TWMachineBase &r_machine, double p_delta, double p_seconds) {
@@ -36,7 +36,7 @@ std::optional<double> Journey::advance(TWMachineBase &r_machine, double p_delta,
 		return std::nullopt;
 	}
 	*time += p_delta;
-	return r_machine.is_over(*time, p_seconds) ? 1.0 : MAX(*time / p_seconds, 0.0);
+	return r_machine.is_over(*time, p_seconds) ? 1.0 : *time / p_seconds;
 }
 
 Variant Journey::value_at(double p_share) const {

@@ -10,7 +10,7 @@ namespace godot {
 // that started as an int stays one.
 class Journey {
 public:
-	void begin(const TWMachineBase &p_machine, const Variant &p_start, const Variant &p_goal);
+	void begin(const Variant &p_start, const Variant &p_goal);
 	// How much of its time has passed afterwards, from 0 to 1. Nothing for one that wasn't begun.
 	std::optional<double> advance(TWMachineBase &r_machine, double p_delta, double p_seconds);
 	// Exactly the start at 0 and the goal at 1, and past them beyond.

@@ -17,7 +17,7 @@ class TWTimerAction : public TWMachineAction {
 		// Only of a timer without a variable.
 		double time = 0;
 		bool shows_whole = false;
-		// Below 0 while what led here would still go on.
+		// For the first update.
 		double late_by = 0;
 	};
 
@@ -79,9 +79,7 @@ static void start(Work<TWTimerAction> &work) {
 static void go_on(Work<TWTimerAction> &work, double delta) {
 	const double seconds = work->seconds;
 	const bool counts_up = work->count_up;
-	const double since_due = delta + work.own().late_by;
-	const double passed = MAX(since_due, 0.0);
-	work.own().late_by = since_due - passed;
+	const double passed = delta + std::exchange(work.own().late_by, 0);
 	const double time = time_so_far(work) + (counts_up ? passed : -passed);
 	const bool is_over = counts_up ? seconds > 0 && work.is_over(time, seconds) : work.is_over(-time, 0);
 	write(work, is_over ? (counts_up ? seconds : 0) : time);

@@ -47,9 +47,14 @@ static double scale_in_force() {
 // What was shown last, to leave alone what others have set since.
 static double shown_scale = 1;
 
+static void go_at(double scale) {
+	Engine::get_singleton()->set_time_scale(scale);
+	running::GameClock::follow_speed();
+}
+
 static void show(double scale) {
 	shown_scale = scale;
-	Engine::get_singleton()->set_time_scale(scale);
+	go_at(scale);
 }
 
 // Nobody tells when a machine is stopped or goes on.
@@ -72,11 +77,11 @@ static void watch_askers(SceneTree *tree) {
 			TW_NAME("process_frame"), late_call(tree, "Set Time Scale: who goes on", look), Object::CONNECT_ONE_SHOT);
 }
 
-static void change_speed(Work<TWSetTimeScaleAction> &work) {
+static void begin(Work<TWSetTimeScaleAction> &work) {
 	const double asked = work.number(work->time_scale, work->time_scale_variable);
 	const double scale = asked > 0 ? asked : 0;
 	if (!work->restore_on_exit) {
-		return Engine::get_singleton()->set_time_scale(scale);
+		return go_at(scale);
 	}
 	if (in_force.get().is_empty()) {
 		first_time_scale = Engine::get_singleton()->get_time_scale();
@@ -86,11 +91,6 @@ static void change_speed(Work<TWSetTimeScaleAction> &work) {
 	work.own().serial = time_scale_serial;
 	show(scale);
 	watch_askers(work.tree());
-}
-
-static void begin(Work<TWSetTimeScaleAction> &work) {
-	change_speed(work);
-	work.machine->note_new_speed();
 }
 
 // The request goes whatever the setting says by now: left in the list, it would be come back to for ever.

@@ -68,11 +68,10 @@ void begin_glide(const Work<T> &work, Node *node, const Glide &glide) {
 	const EndedChange earlier(node, glide.property);
 	about_to_leave(node, pace.seconds);
 	if (pace.seconds > 0 && work.gets_updates()) {
-		Steps &steps = work.template remembered<Steps>() = { glide, work.machine->late_by() };
+		Steps &steps = work.template remembered<Steps>() = { glide };
 		steps.change.begin(node, glide.property);
 		return;
 	}
-	const bool in_physics = glide.minds_physics && goes_in_physics(node, pace);
 	Ref<Tween> tween;
 	if (pace.seconds > 0) {
 		tween = tween_for(work.machine, glide.minds_physics ? node : work.machine, pace);
@@ -83,7 +82,7 @@ void begin_glide(const Work<T> &work, Node *node, const Glide &glide) {
 	} else {
 		glide.apply(node, glide.goal);
 	}
-	finish_with_change(work, tween, pace, in_physics);
+	finish_with_change(work, tween, pace);
 }
 
 // One of the steps.
@@ -102,7 +101,7 @@ void glide_on(const Work<T> &work, double delta, bool smooth) {
 		glide.apply(node, glide.goal);
 		return work.finish();
 	}
-	const double share = MAX(time / work->duration, 0.0);
+	const double share = time / work->duration;
 	const double eased = smooth ? share * share * (3 - 2 * share) : share;
 	const Variant way = worked_out(glide.goal, Variant::OP_SUBTRACT, glide.from);
 	glide.apply(node, worked_out(glide.from, Variant::OP_ADD, worked_out(way, Variant::OP_MULTIPLY, eased)), delta);

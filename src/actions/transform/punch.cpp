@@ -87,7 +87,6 @@ static void punch(Work<TWPunchAction> &work) {
 	}
 	const Variant kick = work->kick_for(node);
 	const Pace pace = { work->duration, work->wait_for_end };
-	const bool in_physics = goes_in_physics(node, pace);
 	const Ref<Tween> tween = is_finite_value(kick) ? tween_for(work.machine, node, pace) : Ref<Tween>();
 	if (tween.is_null()) {
 		return work.finish();
@@ -113,7 +112,7 @@ static void punch(Work<TWPunchAction> &work) {
 			late_call(node, "Punch: settled", [kicked](Node *, const LateArguments &) { Claim(kicked).end(); }));
 	kicked.show(is_aside ? way_under_parent(node, kick) : kick);
 	if (work.machine_exists()) {
-		finish_with_change(work, tween, pace, in_physics);
+		finish_with_change(work, tween, pace);
 	}
 }
 

@@ -63,12 +63,8 @@ const EachFrame follow_nodes([] {
 void godot::after_seconds_of(Node *node, TWMachineBase *machine, double seconds, const Callable &then) {
 	SceneTree *tree = machine->get_tree();
 	const Ref<Tween> time = tree->create_tween();
-	time->tween_interval(machine->time_left_of(seconds));
+	machine->add_wait(time, seconds);
 	time->connect(TW_NAME("finished"), then);
-	const TWMachine *own = machine->as_machine_node();
-	if (own && own->get_physics_tick()) {
-		time->set_process_mode(Tween::TWEEN_PROCESS_PHYSICS);
-	}
 	times.push_back({ HeldNode(node), time->get_instance_id(), tree->is_paused() && runs_through_pause(machine) });
 	times.back().goes_on();
 }

@@ -181,6 +181,9 @@ Ref<Tween> godot::tween_for(TWMachineBase *machine, Node *node, const Pace &pace
 		tween->set_process_mode(Tween::TWEEN_PROCESS_PHYSICS);
 		TWMachineBase::core_smooth_moved_in_physics(node);
 	}
+	if (running::GameClock::has_new_speed() && pace.seconds > 0) {
+		tween->tween_interval(running::GameClock::told_at_once(goes_in_physics(node, pace)));
+	}
 	tween->set_trans(tween_curves[CLAMP(pace.curve, 0, 7)]);
 	tween->set_ease(tween_easings[CLAMP(pace.easing, 0, 3)]);
 	return tween;

@@ -112,9 +112,9 @@ bool goes_in_physics(const Node *node, const Pace &pace);
 
 // Null for a change that is over already.
 template <typename T>
-void finish_with_change(const Work<T> &work, const Ref<Tween> &tween, const Pace &pace, bool in_physics = false) {
+void finish_with_change(const Work<T> &work, const Ref<Tween> &tween, const Pace &pace) {
 	if (tween.is_valid() && pace.wait_for_end) {
-		work.machine->finish_with_change(work.index, tween, pace.seconds, in_physics);
+		work.machine->finish_with_change(work.index, tween, pace.seconds);
 	} else {
 		work.finish();
 	}
@@ -135,7 +135,6 @@ struct PropertyChange {
 // keep_change() and finish_with_change().
 template <typename T, typename Changes>
 bool change_together(const Work<T> &work, const Changes &changes, const Pace &pace, Node *node) {
-	const bool in_physics = goes_in_physics(node, pace);
 	EndedChange earlier;
 	Ref<Tween> last;
 	for (const PropertyChange &change : changes) {
@@ -159,7 +158,7 @@ bool change_together(const Work<T> &work, const Changes &changes, const Pace &pa
 		}
 		last = tween;
 	}
-	finish_with_change(work, last, pace, in_physics);
+	finish_with_change(work, last, pace);
 	return true;
 }
 

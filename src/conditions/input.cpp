@@ -14,8 +14,6 @@ class TWInputCondition : public TWMachineCondition {
 	When when = JUST_PRESSED;
 	double remembered_for = 0;
 
-	using Memory = Release;
-
 	String summary_default() const override {
 		static const char *const words[] = { "pressed", "just pressed", "just released" };
 		if (input_action.is_empty()) {
@@ -42,17 +40,22 @@ static bool holds(Question<TWInputCondition> &question) {
 		return input_held(input);
 	}
 	if (question->when == TWInputCondition::JUST_RELEASED) {
-		return question.own().has_come(machine, input) && use_release_once(machine, input);
+		if (!input_just_released(machine, input)) {
+			return false;
+		}
+		use_release(machine, input);
+		return true;
 	}
 	const bool is_pressed = input_just_pressed(machine, input);
-	if (question->remembers() && (is_pressed || pressed_lately(machine, input, question->remembered_for))) {
-		take_press(input);
-		if (!is_pressed) {
-			machine->use_press(input);
-			return true;
-		}
+	if (is_pressed) {
+		use_press(machine, input);
 	}
-	return is_pressed && use_press_once(machine, input);
+	const bool counts =
+			is_pressed || (question->remembers() && pressed_lately(machine, input, question->remembered_for));
+	if (counts && question->remembers()) {
+		take_press(input);
+	}
+	return counts;
 }
 
 TW_DESCRIBE(TWInputCondition) {

@@ -38,10 +38,15 @@ bool godot::goes_on(const TWMachineBase *machine) {
 	return !interpreter.paused && !interpreter.is_frozen;
 }
 
+// The process frame that the clock has come to, or the physics frames before it.
+static uint64_t process_frame = UINT64_MAX;
+
 Moment Moment::now() {
 	const Engine *engine = Engine::get_singleton();
+	const bool is_between_frames = engine->get_process_frames() != process_frame;
 	return { int64_t(engine->get_process_frames()),
-		int64_t(engine->get_physics_frames()) + !engine->is_in_physics_frame() };
+		int64_t(engine->get_physics_frames()) + !engine->is_in_physics_frame(),
+		GameClock::frame() + is_between_frames };
 }
 
 bool Moment::is_now() const {
@@ -126,11 +131,10 @@ void GameClock::read_delta(const SceneTree *p_tree, bool p_physics) {
 }
 
 void GameClock::follow_speed() {
-	static uint64_t frame = UINT64_MAX;
 	Engine *engine = Engine::get_singleton();
 	const double speed = engine->get_time_scale();
 	// A process frame and the physics frames before it go by the same.
-	if (std::exchange(frame, engine->get_process_frames()) != engine->get_process_frames()) {
+	if (std::exchange(process_frame, engine->get_process_frames()) != engine->get_process_frames()) {
 		speed_before = speed;
 	}
 	change_of_speed = speed_before > 0.0 ? speed / speed_before : 1.0;
@@ -151,8 +155,12 @@ void GameClock::advance(bool p_physics) {
 	}
 	if (!p_physics) {
 		DebuggerLink::refresh();
-		EachFrame::each([](const EachFrame &one) { one.look(); });
 	}
+	EachFrame::each([p_physics](const EachFrame &one) {
+		if (!p_physics || one.in_physics_too) {
+			one.look();
+		}
+	});
 }
 
 double GameClock::told_at_once(bool p_physics) {

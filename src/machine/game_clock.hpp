@@ -43,20 +43,25 @@ struct Moment {
 	// None yet.
 	int64_t frame = -1;
 	int64_t step = -1;
+	// Of GameClock::frame(), when it was noted.
+	uint64_t noted_in = 0;
 
 	static Moment now();
 	// Whether what came then is heard in the frame that asks.
 	bool is_now() const;
 };
 
-// Whether a machine stood still when this came: paused with the game or by itself, or switched off.
+// Whether a machine stood still when this came: paused with the game or by itself, switched off, out of the tree, or
+// not begun yet.
 bool stood_still_at(const TWMachineBase *machine, const Moment &moment);
 
 // Looks in every process frame, also in a pause, from the first machine on.
 struct EachFrame : Enrolled<EachFrame> {
-	explicit EachFrame(void (*p_look)()) : look(p_look) {}
+	explicit EachFrame(void (*p_look)(), bool p_in_physics_too = false) :
+			look(p_look), in_physics_too(p_in_physics_too) {}
 
 	void (*const look)();
+	const bool in_physics_too;
 };
 
 // Counts seconds of a clock from now on.

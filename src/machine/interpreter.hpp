@@ -234,7 +234,8 @@ struct Interpreter {
 		int32_t slot;
 	};
 	LocalVector<EndedSlot> ended_meanwhile;
-	// The frames in which the machine came to stand still and went on again, by turns.
+	// The process frames in which the machine began, and came to stand still and went on again since, by turns.
+	int64_t began_in = 0;
 	LocalVector<int64_t> turns;
 
 	struct Press {
@@ -257,7 +258,7 @@ struct Interpreter {
 	void catch_up();
 	void note_freeze(bool p_is_frozen);
 	void thaw();
-	void note_standstill();
+	void note_standstill(bool p_stands_still);
 	void step_once();
 	void settle();
 	// Those that were made after the run with this serial.

@@ -34,7 +34,9 @@ static void give_back_tree(Run *p_run, RunStore &r_store) {
 
 void Interpreter::begin(const std::shared_ptr<const StateMap> &p_states, const Dictionary &p_values) {
 	paused = whole.get() && whole.get()->is_paused();
-	note_standstill();
+	began_in = Moment::now().frame;
+	turns.clear();
+	note_standstill(paused || is_frozen);
 	last_event = TakenEvent();
 	states = p_states;
 	fill_values(p_values);
@@ -120,7 +122,7 @@ void Interpreter::set_paused(bool p_on) {
 		return;
 	}
 	paused = p_on;
-	note_standstill();
+	note_standstill(paused || is_frozen);
 	visits_are_stale = true;
 	each_run(root, [&](Run &run) { run.each_tween([&](Tween *tween) { p_on ? tween->pause() : tween->play(); }); });
 	each_part([&](TWMachineBase *part) { part->set_paused(p_on); });
@@ -146,18 +148,17 @@ void Interpreter::note_freeze(bool p_is_frozen) {
 	}
 }
 
-void Interpreter::note_standstill() {
-	if ((paused || is_frozen) == (turns.size() % 2 == 1)) {
+void Interpreter::note_standstill(bool p_stands_still) {
+	const bool stood_still = turns.size() % 2 == 1;
+	if (p_stands_still == stood_still) {
 		return;
 	}
 	constexpr uint32_t many = 64;
 	if (turns.size() == many) {
 		// Nobody asks about a time before so many.
-		turns.remove_at(0);
-		turns.remove_at(0);
+		turns.clear();
 	}
-	// What hasn't begun yet has heard nothing.
-	turns.push_back(turns.is_empty() && !running ? -1 : Moment::now().frame);
+	turns.push_back(Moment::now().frame);
 }
 
 void Interpreter::thaw() {
@@ -270,12 +271,12 @@ TWMachineBase *godot::whole_around(TWMachineBase *machine) {
 }
 
 bool godot::stood_still_at(const TWMachineBase *machine, const Moment &moment) {
-	const LocalVector<int64_t> &turns = Interpreter::of(machine).turns;
-	uint32_t earlier = turns.size();
-	while (earlier > 0 && turns[earlier - 1] >= moment.frame) {
-		earlier--;
+	const Interpreter &interpreter = Interpreter::of(machine);
+	bool stood_still = moment.frame <= interpreter.began_in;
+	for (const int64_t turn : interpreter.turns) {
+		stood_still ^= turn < moment.frame;
 	}
-	return earlier % 2 == 1;
+	return stood_still;
 }
 
 void Interpreter::share_process_mode() {

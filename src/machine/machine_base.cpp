@@ -48,7 +48,7 @@ void TWMachineBase::_notification(int what) {
 			tree = get_tree();
 			process_mode_changed();
 			interpreter->is_frozen = !can_process();
-			interpreter->note_standstill();
+			interpreter->note_standstill(interpreter->paused || interpreter->is_frozen);
 			// It runs on when it is moved, and may come to where others are frozen.
 			if (interpreter->running) {
 				interpreter->note_freeze(interpreter->is_frozen);
@@ -56,12 +56,13 @@ void TWMachineBase::_notification(int what) {
 			break;
 		case NOTIFICATION_EXIT_TREE:
 			interpreter->is_frozen = false;
+			interpreter->note_standstill(true);
 			break;
 		case NOTIFICATION_PAUSED:
 		case NOTIFICATION_UNPAUSED:
 			interpreter->is_frozen = what == NOTIFICATION_PAUSED;
 			interpreter->note_freeze(what == NOTIFICATION_PAUSED);
-			interpreter->note_standstill();
+			interpreter->note_standstill(interpreter->paused || interpreter->is_frozen);
 			break;
 		case NOTIFICATION_ENABLED:
 		case NOTIFICATION_DISABLED:

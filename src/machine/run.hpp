@@ -14,6 +14,8 @@ namespace running {
 // What a running action owns: one for each action of an active state.
 struct ActionSlot {
 	SlotMemory memory;
+	// See TWMachineBase::has_seen_until().
+	uint64_t seen_until = 0;
 	// Towards the update interval, and how much of it the last update was told of already.
 	double since_update = 0.0;
 	float left_over = 0.0f;

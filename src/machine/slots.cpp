@@ -460,6 +460,11 @@ StringName TWMachineBase::last_event() const {
 
 // Presses. A state that a press led to must not take the same press for its own.
 
+uint64_t TWMachineBase::has_seen_until() const {
+	const int32_t slot = interpreter->current_slot;
+	return interpreter->current && slot >= 0 ? interpreter->current->slots[slot].seen_until : UINT64_MAX;
+}
+
 void TWMachineBase::use_press(const StringName &named) {
 	interpreter->presses[named] = { frame_number(), interpreter->last_serial };
 }

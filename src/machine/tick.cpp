@@ -79,6 +79,7 @@ void Interpreter::visit(const Visit &p_visit, double p_delta) {
 			slot.since_update = slot.left_over;
 		}
 		update_slot(run, p_visit.slot, delta);
+		slot.seen_until = GameClock::frame();
 	}
 	if (slot.finished && !was_finished) {
 		after_finish(run, p_visit.slot, p_visit.frame);
@@ -92,6 +93,7 @@ void Interpreter::visit(const Visit &p_visit, double p_delta) {
 void Interpreter::enter_slot(Run &p_run, uint32_t p_slot) {
 	const CompiledAction &action = p_run.actions->slots[p_slot];
 	p_run.slots[p_slot].entered = true;
+	p_run.slots[p_slot].seen_until = GameClock::frame();
 	visits_are_stale = true;
 	const SlotAtWork now(*this, p_slot);
 	if (!read_variables(action.ours)) {

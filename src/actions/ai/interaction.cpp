@@ -134,7 +134,8 @@ static void show_prompt(const Work<TWInteractionAction> &work, Node *thing) {
 }
 
 static void use_if_pressed(const Work<TWInteractionAction> &work, Node *thing) {
-	if (input_just_pressed(work.machine, work->input_action) && use_press_once(work.machine, work->input_action)) {
+	if (input_just_pressed(work.machine, work->input_action)) {
+		use_press(work.machine, work->input_action);
 		Node *user = work.target();
 		work.send_to(TWMachine::machines_of_or_above(thing), work->used_event, user, user);
 	}

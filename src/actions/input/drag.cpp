@@ -122,7 +122,8 @@ static void let_go(Work<TWDragAction> &work) {
 }
 
 // Cards lie on one another, and each machine knows its own alone. So whatever is pressed on puts itself forward, and
-// when all have had their turn the topmost is picked up.
+// when all have had their turn the topmost is picked up. What is carried already stays in the hand, though the button
+// was let go and pressed anew within a frame, and nothing else comes into it.
 static Lasting<Array> pressed_on;
 
 static void pick_up_topmost(SceneTree *, const LateArguments &) {
@@ -132,6 +133,9 @@ static void pick_up_topmost(SceneTree *, const LateArguments &) {
 	Callable pick_it_up;
 	for (int64_t i = 0; i < pile.size(); i++) {
 		const Array pressed = pile[i];
+		if (holds_nothing(pressed[1])) {
+			return;
+		}
 		Node *node = as_node(pressed[0]);
 		if (node && node->is_inside_tree() && (!topmost || is_in_front_of(node, topmost))) {
 			topmost = node;
@@ -143,14 +147,9 @@ static void pick_up_topmost(SceneTree *, const LateArguments &) {
 	}
 }
 
-static void put_forward(const Work<TWDragAction> &work, Node *node, const std::optional<Grip> &grip) {
-	const auto pick_up_later = [grip](Work<TWDragAction> &late, const LateArguments &topmost) {
-		if (late.still_here()) {
-			pick_up(late, as_node(topmost[0]), grip);
-		}
-	};
-	pressed_on.get().push_back(Array::make(node, work.later("Drag: picked up", pick_up_later)));
-	late_call(work.tree(), "Drag: the topmost", pick_up_topmost).call_deferred();
+static void put_forward(SceneTree *tree, Node *node, const Variant &pick_it_up) {
+	pressed_on.get().push_back(Array::make(node, pick_it_up));
+	late_call(tree, "Drag: the topmost", pick_up_topmost).call_deferred();
 }
 
 // By a control in front of the node, and neither by the node itself nor by what lies in it.
@@ -160,7 +159,7 @@ static bool is_press_taken(Node *node) {
 }
 
 static void wait_for_a_press(Work<TWDragAction> &work) {
-	Node *node = hears_press(work.machine, work->input_action) ? work.node(work->node_path) : nullptr;
+	Node *node = input_just_pressed(work.machine, work->input_action) ? work.node(work->node_path) : nullptr;
 	if (!node || !node->is_inside_tree() || is_press_taken(node)) {
 		return;
 	}
@@ -169,7 +168,12 @@ static void wait_for_a_press(Work<TWDragAction> &work) {
 	if (work->from_anywhere) {
 		pick_up(work, node, grip);
 	} else if (grip ? is_point_over(node, grip->start) : is_pointer_over(node)) {
-		put_forward(work, node, grip);
+		const auto pick_up_later = [grip](Work<TWDragAction> &late, const LateArguments &topmost) {
+			if (late.still_here()) {
+				pick_up(late, as_node(topmost[0]), grip);
+			}
+		};
+		put_forward(work.tree(), node, work.later("Drag: picked up", pick_up_later));
 	}
 }
 
@@ -188,14 +192,16 @@ static void go_on(Work<TWDragAction> &work, double) {
 	if (!carried->is_inside_tree()) {
 		return;
 	}
-	const bool is_its_press = heard_last_press(work.machine, work->input_action);
-	const bool is_held = is_its_press && input_held(work->input_action);
+	const bool is_held = heard_last_press(work.machine, work->input_action) && input_held(work->input_action);
+	if (is_held && input_just_pressed(work.machine, work->input_action)) {
+		put_forward(work.tree(), carried, Variant());
+	}
 	std::optional<Vector2> lifted;
 	if (own.grip && !is_held) {
 		lifted = own.grip->end ? own.grip->end : lifted_at(work.tree(), own.grip->finger);
 	}
 	// What was let go in a pause lies where it was. The pointer has long been elsewhere, to click on Resume.
-	if (is_held || (is_its_press && (lifted || input_just_released(work->input_action)))) {
+	if (is_held || lifted) {
 		if (const std::optional<Vector3> pointer = pointer_beside(carried, own.height, lifted)) {
 			set_position_of(carried, *pointer + own.offset);
 		}

@@ -23,14 +23,12 @@ class TWEventOnInputAction : public TWMachineAction {
 		double seconds = 0;
 		double held_for = 0;
 		bool has_sent_hold = false;
-		// The frame of the press that is held, or was last, and of which input that is.
+		// The frame of the press that is held, or was last.
 		int64_t press = -1;
-		uintptr_t input = 0;
 		// None after the second tap of a pair.
 		std::optional<double> last_tap;
 		// Between two taps.
 		bool was_let_go = false;
-		Release release;
 	};
 
 	TWEventOnInputAction() { set_run_mode(EVERY_FRAME); }
@@ -93,11 +91,8 @@ bool TWEventOnInputAction::_inside_check(TWMachineBase *m, int32_t index) const 
 }
 
 static void start(Work<TWEventOnInputAction> &work) {
-	work.own().press = last_press(work->input_action).frame;
-	work.own().input = identity_of(work->input_action);
-	work.own().has_sent_hold = has_hold_led_here(work->input_action);
+	work.own().press = last_press(work->input_action);
 	work.own().was_let_go = input_strength(work->input_action) <= 0;
-	work.own().release.expect(work.machine, work->input_action);
 	if (!work->only_while_inside.is_empty()) {
 		TW_CALL(work, _notice_area, work.machine);
 	}
@@ -121,7 +116,7 @@ static bool is_due(Work<TWEventOnInputAction> &work, bool is_held, bool is_press
 		case TWEventOnInputAction::JUST_PRESSED:
 			return is_pressed;
 		case TWEventOnInputAction::JUST_RELEASED:
-			return work.own().release.has_come(work.machine, input);
+			return input_just_released(work.machine, input);
 		case TWEventOnInputAction::PRESSED:
 			return is_held;
 		case TWEventOnInputAction::DOUBLE_TAPPED:
@@ -129,20 +124,9 @@ static bool is_due(Work<TWEventOnInputAction> &work, bool is_held, bool is_press
 		case TWEventOnInputAction::HELD_FOR:
 			// Once for each press.
 			return is_held && !is_pressed && work.is_over(work.own().held_for, work->seconds) &&
-					!std::exchange(work.own().has_sent_hold, true);
+					!has_hold_led_here(work.machine, input) && !std::exchange(work.own().has_sent_hold, true);
 		default:
 			return false;
-	}
-}
-
-static bool use_once(Work<TWEventOnInputAction> &work, const StringName &input) {
-	switch (work->when) {
-		case TWEventOnInputAction::JUST_PRESSED:
-			return use_press_once(work.machine, input);
-		case TWEventOnInputAction::JUST_RELEASED:
-			return use_release_once(work.machine, input);
-		default:
-			return true;
 	}
 }
 
@@ -153,16 +137,9 @@ static void go_on(Work<TWEventOnInputAction> &work, double delta) {
 	const bool is_held = input_held(work->input_action);
 	auto &own = work.own();
 	own.seconds += delta;
-	const bool is_pressed_now = input_just_pressed(work.machine, work->input_action);
-	const uintptr_t watched = identity_of(work->input_action);
-	const bool is_same_input = std::exchange(own.input, watched) == watched;
-	const int64_t press = (is_same_input ? noted_press(work->input_action) : last_press(work->input_action)).frame;
-	const bool is_another = std::exchange(own.press, press) != press;
-	// Whoever had an interval to wait for hears of it now.
-	const bool is_pressed =
-			is_pressed_now || (is_another && is_same_input && heard_last_press(work.machine, work->input_action));
-	// It may have been pressed in a pause, and still be held.
-	if (is_pressed || (is_another && is_held)) {
+	const bool is_pressed = input_just_pressed(work.machine, work->input_action);
+	const int64_t press = last_press(work->input_action);
+	if (std::exchange(own.press, press) != press) {
 		own.has_sent_hold = false;
 		own.held_for = 0;
 	} else if (is_held) {
@@ -176,15 +153,19 @@ static void go_on(Work<TWEventOnInputAction> &work, double delta) {
 		return;
 	}
 	const StringName input = work->input_action;
-	if ((work->only_while_inside.is_empty() || TW_CALL(work, _inside_check, work.machine, work.index)) &&
-			use_once(work, input)) {
-		const Variant data = work.value(work->data, work->data_variable);
-		if (work->when == TWEventOnInputAction::HELD_FOR) {
-			send_for_hold(work, input, work->event_name, data);
-		} else {
-			work.send(work->event_name, data);
-		}
+	if (!work->only_while_inside.is_empty() && !TW_CALL(work, _inside_check, work.machine, work.index)) {
+		return;
 	}
+	const Variant data = work.value(work->data, work->data_variable);
+	if (work->when == TWEventOnInputAction::HELD_FOR) {
+		return send_for_hold(work, input, work->event_name, data);
+	}
+	if (work->when == TWEventOnInputAction::JUST_PRESSED) {
+		use_press(work.machine, input);
+	} else if (work->when == TWEventOnInputAction::JUST_RELEASED) {
+		use_release(work.machine, input);
+	}
+	work.send(work->event_name, data);
 }
 
 TW_DESCRIBE(TWEventOnInputAction) {

@@ -1,6 +1,5 @@
 #include "base/lists.hpp"
 #include "kind/kind.hpp"
-#include "toolbox/input/devices.hpp"
 #include "toolbox/input/input.hpp"
 
 #include <algorithm>
@@ -52,13 +51,6 @@ String TWInputComboAction::summary_default() const {
 	return vformat("%s sends %s", String(" then ").join(words), name_or(event_name));
 }
 
-// An action of the input map may be pressed by code, which no device tells of.
-static bool is_anything_pressed(const Work<TWInputComboAction> &work, const std::vector<StringName> &inputs) {
-	return anything_just_pressed(work.tree()) ||
-			std::any_of(inputs.begin(), inputs.end(),
-					[&](const StringName &input) { return hears_press(work.machine, input); });
-}
-
 static void go_on(Work<TWInputComboAction> &work, double delta) {
 	if (!work.every_frame() && !work.machine->is_finished(work.index)) {
 		work.finish();
@@ -74,14 +66,16 @@ static void go_on(Work<TWInputComboAction> &work, double delta) {
 	if (since > work->within_seconds || step >= length) {
 		step = 0;
 	}
-	if (is_anything_pressed(work, inputs)) {
+	const auto comes = [&](const StringName &input) { return input_just_pressed(work.machine, input); };
+	// An action of the input map may be pressed by code, which no device tells of.
+	if (comes(TW_NAME("Any Key or Button")) || std::any_of(inputs.begin(), inputs.end(), comes)) {
 		// A wrong press may be the first of a new try.
-		step = hears_press(work.machine, inputs[step]) ? step + 1 : hears_press(work.machine, inputs[0]) ? 1 : 0;
+		step = comes(inputs[step]) ? step + 1 : comes(inputs[0]) ? 1 : 0;
 		since = 0;
 	}
 	if (step == length) {
 		step = 0;
-		use_press_once(work.machine, inputs[length - 1]);
+		use_press(work.machine, inputs[length - 1]);
 		work.send(work->event_name);
 	}
 }

@@ -27,8 +27,6 @@ class TWMousePickAction : public TWMachineAction {
 		uint64_t picked = 0;
 		// The frame of the press that it was under.
 		int64_t press = -1;
-		// For the next one.
-		bool waits = false;
 		// Making a query costs more than asking it.
 		Ref<PhysicsRayQueryParameters3D> ray;
 		Ref<PhysicsPointQueryParameters2D> point;
@@ -159,13 +157,11 @@ static bool may_look(const Work<TWMousePickAction> &work) {
 	if (is_empty(input)) {
 		return true;
 	}
-	auto &own = work.own();
-	const int64_t press = last_press(input).frame;
-	if (std::exchange(own.press, press) != press) {
-		own.picked = 0;
-		own.waits = false;
+	const bool is_pressed = input_just_pressed(work.machine, input);
+	if (const int64_t press = last_press(input); std::exchange(work.own().press, press) != press) {
+		work.own().picked = 0;
 	}
-	return !own.waits && (input_held(input) || input_just_pressed(work.machine, input));
+	return (is_pressed || input_held(input)) && !has_hold_led_here(work.machine, input);
 }
 
 static void pick(Work<TWMousePickAction> &work) {
@@ -189,13 +185,9 @@ static void pick(Work<TWMousePickAction> &work) {
 }
 
 static void start(Work<TWMousePickAction> &work) {
-	const bool waits = has_hold_led_here(work->only_while_held);
-	work.own().waits = waits;
-	work.own().press = last_press(work->only_while_held).frame;
+	work.own().press = last_press(work->only_while_held);
 	work.own().picked = picked_until_now(work);
-	if (!waits) {
-		pick(work);
-	}
+	pick(work);
 }
 
 TW_DESCRIBE(TWMousePickAction) {

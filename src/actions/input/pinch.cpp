@@ -26,6 +26,8 @@ class TWPinchAction : public TWMachineAction {
 		Variant one;
 		Variant other;
 		double spread = 0;
+		// By the last update.
+		double notches = 0;
 	};
 
 	String summary_default() const override {
@@ -114,6 +116,7 @@ static void start(Work<TWPinchAction> &work) {
 		wheel_turned(tree);
 	}
 	auto &own = work.own();
+	own.notches = wheel_turned_so_far();
 	const Variant stored = work.variable(work->store_zoom_in);
 	own.zoom = is_number(stored) && as_number(stored) > 0 ? as_number(stored) : 1.0;
 
@@ -144,8 +147,10 @@ static void go_on(Work<TWPinchAction> &work, double) {
 	auto &own = work.own();
 	const double before = own.zoom;
 	double zoom = before * spread_since(tree, own);
+	const double notches = wheel_turned_so_far();
+	const double turned = notches - std::exchange(own.notches, notches);
 	if (work->wheel_step > 0 && !Math::is_equal_approx(work->wheel_step, 1.0)) {
-		zoom *= Math::pow(work->wheel_step, wheel_turned(tree));
+		zoom *= Math::pow(work->wheel_step, turned);
 	}
 	zoom = CLAMP(
 			zoom, MIN(work->most_zoomed_in, work->most_zoomed_out), MAX(work->most_zoomed_in, work->most_zoomed_out));

@@ -35,8 +35,7 @@ class TWTouchGestureAction : public TWMachineAction {
 		Vector2 place;
 	};
 	struct Memory {
-		// The fingers' numbers, and when the touch began of which nothing more is to come: it has sent its long press,
-		// or has led to this state.
+		// The fingers' numbers, and when the touch began that has sent its long press.
 		Dictionary spent;
 		std::optional<Tap> last_tap;
 		uint64_t entered_usec = 0;
@@ -147,15 +146,7 @@ static bool lift(const Gestures &work, const Dictionary &finger) {
 
 static void start(Gestures &work) {
 	track_fingers(work.tree());
-	auto &own = work.own();
-	const Dictionary fingers = fingers_down(work.tree());
-	for (const Variant &number : fingers.keys()) {
-		const Dictionary finger = fingers[number];
-		if (has_led_on(finger)) {
-			own.spent[number] = finger[TW_NAME("since")];
-		}
-	}
-	own.entered_usec = Time::get_singleton()->get_ticks_usec();
+	work.own().entered_usec = Time::get_singleton()->get_ticks_usec();
 }
 
 static void go_on(Gestures &work, double) {

@@ -5,7 +5,8 @@
 #include "base/addon_scripts.hpp"
 #include "base/lasting.hpp"
 #include "base/name.hpp"
-#include "machine/game_clock.hpp"
+#include "machine/machine_base.hpp"
+#include "machine/run.hpp"
 
 #include <godot_cpp/classes/engine.hpp>
 #include <godot_cpp/classes/window.hpp>
@@ -51,8 +52,8 @@ struct Touch {
 	Moment came;
 	Moment last_down;
 	Variant claimed_by = {};
-	bool has_led_on = false;
-	bool is_used_up = false;
+	// States that were entered since hear nothing of it.
+	int64_t newest_to_hear = INT64_MAX;
 };
 
 } // namespace
@@ -99,31 +100,28 @@ void godot::claim_finger(Dictionary finger, const Variant &claimant) {
 	touch_of(finger).claimed_by = claimant;
 }
 
-bool godot::has_led_on(const Dictionary &finger) {
-	return touch_of(finger).has_led_on;
-}
-
 bool godot::heard_finger(const TWMachineBase *machine, const Dictionary &finger) {
 	const Touch &touch = touch_of(finger);
-	return !touch.is_used_up && !stood_still_at(machine, touch.came);
+	return machine->_core_serial() <= touch.newest_to_hear && !stood_still_at(machine, touch.came);
 }
 
-static void mark_each(const Array &fingers, bool Touch::*mark) {
+static void keep_from_newer(const Array &fingers, int64_t newest_to_hear) {
 	for (int64_t i = 0; i < fingers.size(); i++) {
-		touch_of(fingers[i]).*mark = true;
+		Touch &touch = touch_of(fingers[i]);
+		touch.newest_to_hear = MIN(touch.newest_to_hear, newest_to_hear);
 	}
 }
 
 void godot::note_fingers_led_on(SceneTree *tree) {
 	if (are_tracked && tree) {
-		mark_each(fingers_down(tree).values(), &Touch::has_led_on);
+		keep_from_newer(fingers_down(tree).values(), running::Run::newest_serial);
 	}
 }
 
 void godot::use_up_fingers(SceneTree *tree) {
 	if (are_tracked && tree) {
-		mark_each(fingers_down(tree).values(), &Touch::is_used_up);
-		mark_each(just_lifted(tree), &Touch::is_used_up);
+		keep_from_newer(fingers_down(tree).values(), 0);
+		keep_from_newer(just_lifted(tree), 0);
 	}
 }
 

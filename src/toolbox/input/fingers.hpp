@@ -36,10 +36,8 @@ const Array &fingers_lifted(SceneTree *tree);
 // By anything, or by anything else than that.
 bool is_claimed(const Dictionary &finger, const Variant &except_by = Variant());
 void claim_finger(Dictionary finger, const Variant &claimant);
-// It was down when a press or a gesture was answered.
-bool has_led_on(const Dictionary &finger);
-// Whether it was for the machine, as a press is: not when that stood still as it came, nor when it was meant for
-// something that has closed since.
+// Whether it was for the machine's state, as a press is: not when the machine stood still as it came, nor when it was
+// down as something led to that state, or as something closed for which it was meant.
 bool heard_finger(const TWMachineBase *machine, const Dictionary &finger);
 // Of all that are down now, and for the second also of those that were just lifted.
 void note_fingers_led_on(SceneTree *tree);

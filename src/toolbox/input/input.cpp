@@ -17,6 +17,7 @@
 #include <godot_cpp/classes/scene_tree.hpp>
 #include <godot_cpp/core/math.hpp>
 
+#include <algorithm>
 #include <mutex>
 #include <vector>
 
@@ -139,29 +140,39 @@ static bool is_pressed_now(const StringName &input) {
 							: Input::get_singleton()->is_action_just_pressed(action) && !was_held_when_made(action);
 }
 
-bool godot::input_just_released(const StringName &input) {
-	const StringName &action = engine_action(input);
-	return is_empty(action) ? as_truth(addon::input.call(TW_NAME("just_released"), running_tree(), input))
-							: Input::get_singleton()->is_action_just_released(action);
-}
-
 namespace {
 
+// The last press of an input, and the release that ended it or one before.
 struct Press {
 	Moment came;
-	bool has_led_on = false;
+	Moment ended;
+	bool is_down = false;
+	// In the frame that asked last.
+	bool is_new = false;
+	// The newest state there was when it had been held long enough for an event.
+	int64_t newest_before_hold = INT64_MAX;
 };
 
 } // namespace
 
-// The last one of each input. Whoever asks may have stood still when it came, so every frame looks.
 static Lasting<NameMap<Press>> presses;
 
-// Of an input that is down as this begins nobody knows more than that it was pressed by now.
+// A release is one of a press that was heard, or the key that ends a wait for a new one would be let go for the game.
+// It comes when both kinds of frames have heard of the press, so that the state to which that leads can wait for it.
 static void note_press(const StringName &input, Press &r_last) {
-	const Moment &came = r_last.came;
-	if (!is_empty(input) && !came.is_now() && (is_pressed_now(input) || (came.frame < 0 && input_held(input)))) {
-		r_last = { Moment::now() };
+	const bool is_pressed = !is_empty(input) && is_pressed_now(input);
+	r_last.is_new = is_pressed;
+	if (!(is_pressed || r_last.is_down) || r_last.came.is_now() || is_held_back()) {
+		return;
+	}
+	const Moment now = Moment::now();
+	if (r_last.is_down && r_last.came.frame < now.frame && r_last.came.step < now.step &&
+			(is_pressed || !input_held(input))) {
+		r_last.ended = now;
+		r_last.is_down = false;
+	}
+	if (is_pressed) {
+		r_last = { now, r_last.ended, true, true };
 	}
 }
 
@@ -171,25 +182,8 @@ static Press &last_press_of(const StringName &input) {
 	return last;
 }
 
-Moment godot::last_press(const StringName &input) {
-	return last_press_of(input).came;
-}
-
-Moment godot::noted_press(const StringName &input) {
-	return presses.get()[input].came;
-}
-
-void godot::note_hold(SceneTree *tree, const StringName &input) {
-	last_press_of(input).has_led_on = true;
-	note_fingers_led_on(tree);
-}
-
-void godot::forget_hold(const StringName &input) {
-	last_press_of(input).has_led_on = false;
-}
-
-bool godot::has_hold_led_here(const StringName &input) {
-	return last_press_of(input).has_led_on;
+int64_t godot::last_press(const StringName &input) {
+	return presses.get()[input].came.frame;
 }
 
 // Those that designs name, which are loaded on any thread. The next frame takes them up.
@@ -203,17 +197,21 @@ void godot::note_presses_of(const StringName &input) {
 	}
 }
 
-static const EachFrame note_presses([] {
+// Whoever asks may have an interval to wait for, or stand still. What code presses at the end of a frame, the engine
+// only tells in the next physics frame.
+static void note_presses() {
 	std::unique_lock<std::mutex> lock(naming);
 	const std::vector<StringName> newly_named = std::exchange(named.get(), {});
 	lock.unlock();
 	for (const StringName &input : newly_named) {
-		last_press(input);
+		presses.get()[input];
 	}
 	for (KeyValue<StringName, Press> &press : presses.get()) {
 		note_press(press.key, press.value);
 	}
-});
+}
+
+static const EachFrame keep_noting(note_presses, true);
 
 // When something closed that had the player's attention.
 static Moment used_up;
@@ -223,18 +221,17 @@ void godot::use_up_presses(SceneTree *tree) {
 	use_up_fingers(tree);
 }
 
+static bool was_heard(const TWMachineBase *machine, const Press &press) {
+	return press.came.frame != used_up.frame && !stood_still_at(machine, press.came);
+}
+
 bool godot::heard_last_press(const TWMachineBase *machine, const StringName &input) {
-	const Moment press = last_press(input);
-	return press.frame != used_up.frame && !stood_still_at(machine, press);
+	return was_heard(machine, last_press_of(input));
 }
 
-bool godot::input_just_pressed(const TWMachineBase *machine, const StringName &input) {
-	return is_pressed_now(input) && heard_last_press(machine, input);
-}
-
-// Those that have led to an event, each with the newest run of that moment.
-static Lasting<Dictionary> used_presses;
-static Moment used_at;
+// Those of one frame that have led to an event, each with the newest state there was by then.
+static Lasting<std::vector<std::pair<StringName, int64_t>>> used_presses;
+static int64_t used_frame = -1;
 
 // One button may have several names, and be in several actions.
 static bool share_a_button(const StringName &one, const StringName &other) {
@@ -245,82 +242,61 @@ static bool share_a_button(const StringName &one, const StringName &other) {
 	}
 	InputMap *map = InputMap::get_singleton();
 	const Array events = map->action_get_events(action);
-	for (int64_t i = 0; i < events.size(); i++) {
-		if (map->event_is_action(events[i], other_action)) {
-			return true;
-		}
-	}
-	return false;
+	return std::any_of(events.begin(), events.end(),
+			[&](const Variant &event) { return map->event_is_action(event, other_action); });
 }
 
-static bool has_led_here(const TWMachineBase *machine, const StringName &input) {
-	if (machine->press_already_used(input)) {
-		return true;
-	}
-	if (!used_at.is_now()) {
-		return false;
-	}
-	const Dictionary &used = used_presses.get();
-	const Array inputs = used.keys();
-	const int64_t asking = machine->_core_serial();
-	for (int64_t i = 0; i < inputs.size(); i++) {
-		if (asking > int64_t(used[inputs[i]]) && share_a_button(inputs[i], input)) {
-			return true;
-		}
-	}
-	return false;
+static bool has_led_here(const TWMachineBase *machine, const StringName &input, const Press &press) {
+	const auto &used = used_presses.get();
+	return machine->press_already_used(input) ||
+			(press.came.frame == used_frame && std::any_of(used.begin(), used.end(), [&](const auto &use) {
+				return machine->_core_serial() > use.second && share_a_button(use.first, input);
+			}));
 }
 
-bool godot::hears_press(const TWMachineBase *machine, const StringName &input) {
-	return input_just_pressed(machine, input) && !has_led_here(machine, input);
+bool godot::input_just_pressed(const TWMachineBase *machine, const StringName &input) {
+	const Press &press = last_press_of(input);
+	return (press.is_new || press.came.noted_in > machine->has_seen_until()) && was_heard(machine, press) &&
+			!has_led_here(machine, input, press);
 }
 
-static void note_use(TWMachineBase *machine, const StringName &name) {
-	machine->use_press(name);
-	note_fingers_led_on(machine->is_inside_tree() ? machine->get_tree() : nullptr);
-}
-
-bool godot::use_press_once(TWMachineBase *machine, const StringName &input) {
-	if (has_led_here(machine, input)) {
-		return false;
-	}
-	if (!used_at.is_now()) {
-		used_at = Moment::now();
-		used_presses.get().clear();
-	}
-	used_presses.get().get_or_add(input, running::Run::newest_serial);
-	note_use(machine, input);
-	return true;
-}
-
-// A state may hear the release that another machine's state has used.
+// As scripts know it, too.
 static StringName release_of(const StringName &input) {
 	return "released " + input;
 }
 
-bool godot::use_release_once(TWMachineBase *machine, const StringName &input) {
-	const StringName release = release_of(input);
-	if (machine->press_already_used(release)) {
-		return false;
-	}
-	note_use(machine, release);
-	return true;
+bool godot::input_just_released(const TWMachineBase *machine, const StringName &input) {
+	const Press &press = last_press_of(input);
+	return (press.ended.noted_in > machine->has_seen_until() || press.ended.is_now()) && was_heard(machine, press) &&
+			!machine->press_already_used(release_of(input));
 }
 
-void Release::expect(const TWMachineBase *machine, const StringName &input) {
-	const bool is_down =
-			input_held(input) || (is_pressed_now(input) && !machine->press_already_used(release_of(input)));
-	down = is_down && heard_last_press(machine, input) ? identity_of(input) : 0;
+void godot::use_press(TWMachineBase *machine, const StringName &input) {
+	if (const int64_t press = last_press(input); press != used_frame) {
+		used_frame = press;
+		used_presses.get().clear();
+	}
+	used_presses.get().emplace_back(input, running::Run::newest_serial);
+	machine->use_press(input);
+	note_fingers_led_on(machine->tree_around(machine));
 }
 
-bool Release::has_come(const TWMachineBase *machine, const StringName &input) {
-	const bool was_down = down != 0 && down == identity_of(input);
-	const bool is_down = input_held(input) && heard_last_press(machine, input);
-	if (is_down != was_down) {
-		down = is_down ? identity_of(input) : 0;
-	}
-	return (was_down && !is_down) ||
-			(input_just_released(input) && !used_up.is_now() && heard_last_press(machine, input));
+void godot::use_release(TWMachineBase *machine, const StringName &input) {
+	machine->use_press(release_of(input));
+	note_fingers_led_on(machine->tree_around(machine));
+}
+
+void godot::note_hold(SceneTree *tree, const StringName &input) {
+	last_press_of(input).newest_before_hold = running::Run::newest_serial;
+	note_fingers_led_on(tree);
+}
+
+void godot::forget_hold(const StringName &input) {
+	last_press_of(input).newest_before_hold = INT64_MAX;
+}
+
+bool godot::has_hold_led_here(const TWMachineBase *machine, const StringName &input) {
+	return machine->_core_serial() > last_press_of(input).newest_before_hold;
 }
 
 bool godot::stick_pushes(const StringName &input) {
@@ -332,8 +308,8 @@ void godot::remember_presses_of(const StringName &input) {
 }
 
 bool godot::pressed_lately(const TWMachineBase *machine, const StringName &input, double seconds) {
-	const Moment press = last_press(input);
-	return press.frame > used_up.frame && !stood_still_at(machine, press) &&
+	const Press &press = last_press_of(input);
+	return press.came.frame > used_up.frame && was_heard(machine, press) &&
 			as_truth(addon::input.call(TW_NAME("pressed_lately"), input, seconds));
 }
 

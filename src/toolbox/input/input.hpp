@@ -14,54 +14,33 @@ class SceneTree;
 // The add-on can hold input back, as it does while the player picks a new key. Then none of these hears of it, so ask
 // them and never the engine's Input.
 //
-// A press, with the release that ends it, is for those who could hear it when it came, whatever has stood still since.
-// The one that closes a menu is none for a machine that stood still until then. What is held counts for everybody at
-// once.
+// A press is for those who went on when it came, and with it the release that ends it. The one that closes a menu is
+// none for a machine that stood still until then. What is held counts for everybody at once.
 
 bool input_held(const StringName &input);
 // How far it is pressed, 0 to 1.
 double input_strength(const StringName &input);
-// In this frame.
+// Since the action that asks was last updated; whoever else asks hears of this frame. A press that has led to an event
+// is none for the states that were entered since, in whichever machine: it would close the settings, and the pause menu
+// with them.
 bool input_just_pressed(const TWMachineBase *machine, const StringName &input);
-// For whoever has heard it pressed.
-bool input_just_released(const StringName &input);
-// The same for the machine's state. A press that has led to an event is none for the states that were entered since, in
-// whichever machine: it would close the settings, and the pause menu with them.
-bool hears_press(const TWMachineBase *machine, const StringName &input);
-// For a press or a release that is about to lead to an event. False when it is none for the state that asks.
-bool use_press_once(TWMachineBase *machine, const StringName &input);
-bool use_release_once(TWMachineBase *machine, const StringName &input);
-// When it was last pressed, as far as that is known: from when somebody first asks, or from when a design is loaded
-// that names it here.
-Moment last_press(const StringName &input);
-// The same for whoever has asked for it before, and just now whether it is pressed.
-Moment noted_press(const StringName &input);
-void note_presses_of(const StringName &input);
-// Whether the machine could hear that press.
+bool input_just_released(const TWMachineBase *machine, const StringName &input);
+// For one that is about to lead to an event.
+void use_press(TWMachineBase *machine, const StringName &input);
+void use_release(TWMachineBase *machine, const StringName &input);
+// The frame of the last press that is known. Presses are from when somebody first asks for one, or from when a design
+// is loaded that names the input here.
+int64_t last_press(const StringName &input);
+// Whether that was for the machine.
 bool heard_last_press(const TWMachineBase *machine, const StringName &input);
+void note_presses_of(const StringName &input);
 
 // One press is one step, however long it lasts: an input that is held belongs to what it began. See `holds`.
 void note_hold(SceneTree *tree, const StringName &input);
 void forget_hold(const StringName &input);
-bool has_hold_led_here(const StringName &input);
+bool has_hold_led_here(const TWMachineBase *machine, const StringName &input);
 
-// For whoever waits until an input is let go. Once he has seen it down he hears that it no longer is, though that may
-// have happened in a pause, or within the frame of the press.
-class Release {
-public:
-	// As the wait begins. A state sees the press that led to it.
-	void expect(const TWMachineBase *machine, const StringName &input);
-	// Asked in every frame.
-	bool has_come(const TWMachineBase *machine, const StringName &input);
-
-private:
-	// The input that was, if it was meant for who waits: several conditions of a slot share what they remember. It has
-	// been asked for, so its name lasts.
-	uintptr_t down = 0;
-};
-
-// The player meant what was pressed or let go in this frame for something that has just closed. Nobody else hears of
-// it.
+// The player meant what was pressed in this frame for something that has just closed. Nobody else hears of it.
 void use_up_presses(SceneTree *tree);
 
 // The way that four inputs point, as a stick gives it: nothing up to its dead zone, then up to 1 long. A pair of which

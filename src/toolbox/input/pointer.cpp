@@ -3,6 +3,7 @@
 #include "watcher.hpp"
 
 #include "base/places.hpp"
+#include "machine/game_clock.hpp"
 
 #include <godot_cpp/classes/container.hpp>
 #include <godot_cpp/classes/input.hpp>
@@ -25,6 +26,19 @@ double godot::wheel_turned(SceneTree *tree) {
 	const Node *watcher = mouse.in(tree);
 	return as_number(watcher ? gathered_by(watcher, TW_NAME("_wheel_this_frame"), TW_NAME("_wheel_this_physics"))
 							 : addon::mouse.call(TW_NAME("wheel"), tree));
+}
+
+static double turned_before = 0;
+
+static double turned_in_last_frame() {
+	const Node *watcher = mouse.in(Object::cast_to<SceneTree>(Engine::get_singleton()->get_main_loop()));
+	return watcher ? as_number(watcher->get(TW_NAME("_wheel_this_frame"))) : 0;
+}
+
+static const EachFrame add_up_wheel([] { turned_before += turned_in_last_frame(); });
+
+double godot::wheel_turned_so_far() {
+	return turned_before + turned_in_last_frame();
 }
 
 bool godot::is_mouse_freed() {

@@ -101,7 +101,9 @@ Variant SettingsFromVariables::Source::value_for(Object *p_object, TWMachineBase
 		return typed_in;
 	}
 	if (takes_any_type) {
-		return holds_nothing(held) ? Variant() : held;
+		// Most of these settings start with true or a fraction, which asks for nothing.
+		const bool asks = typed_in.get_type() != Variant::BOOL && typed_in.get_type() != Variant::FLOAT;
+		return holds_nothing(held) ? Variant() : asks ? fit(typed_in, held).value_or(held) : held;
 	}
 	const std::optional<Variant> fitted = fit(typed_in, held);
 	if (!fitted) {

@@ -35,7 +35,8 @@ public:
 
 	bool every_frame() const { return (*this)->get_run_mode() == TWMachineAction::EVERY_FRAME; }
 
-	bool gets_updates() const { return this->machine->gets_updates(index); }
+	// Those that only a script has asked for may never come to the kind.
+	bool gets_updates() const { return (*this)->needs_every_tick_default() && this->machine->gets_updates(index); }
 
 	// Whether an answer is worth an event: any, but while the work is done in every frame only one that has changed,
 	// if the kind's setting says so.

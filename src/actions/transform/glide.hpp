@@ -90,6 +90,10 @@ template <typename T>
 void glide_on(const Work<T> &work, double delta, bool smooth) {
 	Node *node = work.node(work->node_path);
 	auto &[glide, time, change] = work.template remembered<Steps>();
+	if (is_empty(glide.property)) {
+		// A tween sees to it, and a script calls this besides.
+		return;
+	}
 	if (!has_a_place(node) || !change.goes_on()) {
 		glide.stride = {};
 		return work.finish();

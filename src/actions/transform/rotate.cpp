@@ -19,6 +19,7 @@ class TWRotateAction : public TWMachineAction {
 	// has written where it is. Adding to those would turn it back. So these count for as long as nobody else turns it.
 	struct Memory {
 		std::optional<Vector3> angles;
+		bool has_tween = false;
 	};
 
 	String summary_default() const override {
@@ -101,12 +102,13 @@ static void start(Work<TWRotateAction> &work) {
 		// A round has to take its second also when the node is gone, or the engine goes round for ever in one frame.
 		tween->parallel()->tween_interval(1);
 		work.machine->keep_tween(work.index, tween);
+		work.own().has_tween = true;
 	}
 }
 
 static void turn(Work<TWRotateAction> &work, double delta) {
 	Node *node = work.node(work->node_path);
-	const Variant rate = has_a_place(node) ? rate_for(*work, node) : Variant();
+	const Variant rate = has_a_place(node) && !work.own().has_tween ? rate_for(*work, node) : Variant();
 	if (rate.get_type() != Variant::NIL) {
 		keep_in_step(work, node);
 		turn_for(node, rate, delta, work.own());

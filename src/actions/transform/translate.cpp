@@ -80,7 +80,7 @@ static void start(Work<TWTranslateAction> &work) {
 }
 
 static void keep_moving(Work<TWTranslateAction> &work, double delta) {
-	Node *node = work.node(work->node_path);
+	Node *node = holds_nothing(work.own().mover) ? work.node(work->node_path) : nullptr;
 	if (with_2d_or_3d<Node2D, Node3D>(node, [&](auto &placed) { move(work, placed, delta); })) {
 		return;
 	}

@@ -5,7 +5,7 @@
 #include "base/name.hpp"
 #include "kind/wording.hpp"
 #include "machine/game_clock.hpp"
-#include "toolbox/motion/stride.hpp"
+#include "toolbox/motion/placing.hpp"
 
 #include <godot_cpp/classes/collision_object2d.hpp>
 #include <godot_cpp/classes/collision_object3d.hpp>
@@ -191,8 +191,8 @@ Ref<Tween> godot::tween_for(TWMachineBase *machine, Node *node, const Pace &pace
 
 bool godot::ease_property(
 		const Ref<Tween> &tween, Object *object, const StringName &property, const Variant &goal, double seconds) {
-	const auto step = [property, goal, stride = Stride()](Object *changed, const LateArguments &now) {
-		stride.change(changed, property, now[0], goal, frame_seconds());
+	const auto step = [property](Object *changed, const LateArguments &now) {
+		change_or_move_for_good(changed, property, now[0]);
 	};
 	const Callable put = late_call(object, "Change: step", step);
 	return tween->tween_method(put, lasting_value(object, property), goal, seconds).is_valid();

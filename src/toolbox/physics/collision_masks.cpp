@@ -44,9 +44,10 @@ void godot::notice_body(Node *noticing, Node *body) {
 static bool misses_one_of(uint32_t mask, SceneTree *tree, const StringName &group) {
 	bool misses = false;
 	each_in_group(tree, group, [&](Node *member) {
-		// On one layer that is looked at he is noticed, on none he never is.
+		// On one layer that is looked at he is noticed, on none he never is. But the default one is looked at for
+		// nobody in particular, and he may leave it for a while.
 		const uint32_t layers = layers_of(member);
-		misses = misses || (layers && !(layers & mask));
+		misses = misses || (layers && !(layers & mask)) || (mask == default_mask && (layers & ~mask));
 	});
 	return misses;
 }

@@ -54,6 +54,8 @@ struct Moment {
 // Whether a machine stood still when this came: paused with the game or by itself, switched off, out of the tree, or
 // not begun yet.
 bool stood_still_at(const TWMachineBase *machine, const Moment &moment);
+// Whether it hasn't come to stand still, or gone on again, since this came.
+bool went_on_since(const TWMachineBase *machine, const Moment &moment);
 
 // Looks in every process frame, also in a pause, from the first machine on.
 struct EachFrame : Enrolled<EachFrame> {

@@ -234,8 +234,7 @@ struct Interpreter {
 		int32_t slot;
 	};
 	LocalVector<EndedSlot> ended_meanwhile;
-	// The process frames in which the machine began, and came to stand still and went on again since, by turns.
-	int64_t began_in = 0;
+	// The process frames in which the machine went on and came to stand still again, by turns.
 	LocalVector<int64_t> turns;
 
 	struct Press {

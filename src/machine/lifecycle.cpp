@@ -34,15 +34,13 @@ static void give_back_tree(Run *p_run, RunStore &r_store) {
 
 void Interpreter::begin(const std::shared_ptr<const StateMap> &p_states, const Dictionary &p_values) {
 	paused = whole.get() && whole.get()->is_paused();
-	began_in = Moment::now().frame;
-	turns.clear();
-	note_standstill(paused || is_frozen);
 	last_event = TakenEvent();
 	states = p_states;
 	fill_values(p_values);
 	machine->_core_count_game_time();
 	DebuggerLink::refresh();
 	running = true;
+	note_standstill(paused || is_frozen);
 }
 
 void Interpreter::stop() {
@@ -62,6 +60,7 @@ void Interpreter::stop() {
 	when_left = TWMachineBase::NOTHING;
 	current_state = HeldState();
 	running = false;
+	note_standstill(true);
 	newest_when_frozen = 0;
 	ended_meanwhile.clear();
 	visits_are_stale = true;
@@ -92,6 +91,7 @@ void Interpreter::resume(const Array &p_leaves) {
 		states = std::make_shared<StateMap>(machine->all_states());
 	}
 	running = true;
+	note_standstill(paused || is_frozen);
 	visits_are_stale = true;
 	machine->_connect_system_events();
 
@@ -149,14 +149,14 @@ void Interpreter::note_freeze(bool p_is_frozen) {
 }
 
 void Interpreter::note_standstill(bool p_stands_still) {
-	const bool stood_still = turns.size() % 2 == 1;
-	if (p_stands_still == stood_still) {
+	if ((p_stands_still || !running) == (turns.size() % 2 == 0)) {
 		return;
 	}
 	constexpr uint32_t many = 64;
 	if (turns.size() == many) {
-		// Nobody asks about a time before so many.
-		turns.clear();
+		// The longest ago are taken for none.
+		turns.remove_at(1);
+		turns.remove_at(1);
 	}
 	turns.push_back(Moment::now().frame);
 }
@@ -271,12 +271,17 @@ TWMachineBase *godot::whole_around(TWMachineBase *machine) {
 }
 
 bool godot::stood_still_at(const TWMachineBase *machine, const Moment &moment) {
-	const Interpreter &interpreter = Interpreter::of(machine);
-	bool stood_still = moment.frame <= interpreter.began_in;
+	const Interpreter &interpreter = Interpreter::of(whole_around(const_cast<TWMachineBase *>(machine)));
+	bool stood_still = true;
 	for (const int64_t turn : interpreter.turns) {
 		stood_still ^= turn < moment.frame;
 	}
 	return stood_still;
+}
+
+bool godot::went_on_since(const TWMachineBase *machine, const Moment &moment) {
+	const LocalVector<int64_t> &turns = Interpreter::of(whole_around(const_cast<TWMachineBase *>(machine))).turns;
+	return turns.is_empty() || turns[turns.size() - 1] < moment.frame;
 }
 
 void Interpreter::share_process_mode() {

@@ -64,6 +64,7 @@ void Interpreter::visit(const Visit &p_visit, double p_delta) {
 		}
 	} else {
 		if ((slot.finished && !action.works_after_finishing) || action.is_disabled() || run.is_resting(p_visit.slot)) {
+			slot.seen_until = GameClock::frame();
 			return;
 		}
 		double delta = p_delta;

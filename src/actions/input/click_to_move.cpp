@@ -285,7 +285,8 @@ static void steer(Walk &work, bool is_entering) {
 	}
 	auto &own = work.own();
 	const bool is_held = input_held(work->button);
-	const bool is_clicked = ((is_entering && is_held) || input_just_pressed(work.machine, work->button)) &&
+	const bool is_clicked = ((is_entering && (is_held || is_press_now(work.machine, work->button))) ||
+									input_just_pressed(work.machine, work->button)) &&
 			!TWClickToMoveAction::_over_the_screen(work.machine);
 	if (is_entering || is_clicked) {
 		take_back_way_found(work, is_entering, is_clicked);

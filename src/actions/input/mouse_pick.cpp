@@ -161,7 +161,8 @@ static bool may_look(const Work<TWMousePickAction> &work) {
 	if (const int64_t press = last_press(input); std::exchange(work.own().press, press) != press) {
 		work.own().picked = 0;
 	}
-	return (is_pressed || input_held(input)) && !has_hold_led_here(work.machine, input);
+	return (is_pressed || is_press_now(work.machine, input) || input_held(input)) &&
+			!has_hold_led_here(work.machine, input);
 }
 
 static void pick(Work<TWMousePickAction> &work) {

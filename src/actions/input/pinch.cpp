@@ -1,6 +1,8 @@
 #include "base/node_paths.hpp"
 #include "kind/kind.hpp"
+#include "machine/game_clock.hpp"
 #include "toolbox/input/fingers.hpp"
+#include "toolbox/input/input.hpp"
 #include "toolbox/input/pointer.hpp"
 
 #include <godot_cpp/classes/camera2d.hpp>
@@ -28,6 +30,7 @@ class TWPinchAction : public TWMachineAction {
 		double spread = 0;
 		// By the last update.
 		double notches = 0;
+		Moment seen;
 	};
 
 	String summary_default() const override {
@@ -117,6 +120,7 @@ static void start(Work<TWPinchAction> &work) {
 	}
 	auto &own = work.own();
 	own.notches = wheel_turned_so_far();
+	own.seen = Moment::now();
 	const Variant stored = work.variable(work->store_zoom_in);
 	own.zoom = is_number(stored) && as_number(stored) > 0 ? as_number(stored) : 1.0;
 
@@ -148,7 +152,8 @@ static void go_on(Work<TWPinchAction> &work, double) {
 	const double before = own.zoom;
 	double zoom = before * spread_since(tree, own);
 	const double notches = wheel_turned_so_far();
-	const double turned = notches - std::exchange(own.notches, notches);
+	const double since = notches - std::exchange(own.notches, notches);
+	const double turned = went_on_since(work.machine, std::exchange(own.seen, Moment::now())) ? since : 0;
 	if (work->wheel_step > 0 && !Math::is_equal_approx(work->wheel_step, 1.0)) {
 		zoom *= Math::pow(work->wheel_step, turned);
 	}

@@ -11,9 +11,9 @@ template <typename T>
 void send_for_hold(
 		const Work<T> &work, const StringName &input, const StringName &event, const Variant &data = Variant()) {
 	const StringName held = input;
-	note_hold(work.tree(), held);
+	const int64_t before = note_hold(work.tree(), held);
 	if (work.send(event, data)) {
-		forget_hold(held);
+		forget_hold(held, before);
 	}
 }
 

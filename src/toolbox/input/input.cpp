@@ -157,17 +157,25 @@ struct Press {
 
 static Lasting<NameMap<Press>> presses;
 
+// Also while input is held back.
+static bool is_down(const StringName &input) {
+	const StringName &action = known_action(input);
+	return is_same(input, TW_NAME("Any Key or Button")) || is_empty(action)
+			? Input::get_singleton()->is_anything_pressed()
+			: Input::get_singleton()->is_action_pressed(action);
+}
+
 // A release is one of a press that was heard, or the key that ends a wait for a new one would be let go for the game.
 // It comes when both kinds of frames have heard of the press, so that the state to which that leads can wait for it.
 static void note_press(const StringName &input, Press &r_last) {
 	const bool is_pressed = !is_empty(input) && is_pressed_now(input);
 	r_last.is_new = is_pressed;
-	if (!(is_pressed || r_last.is_down) || r_last.came.is_now() || is_held_back()) {
+	if (!(is_pressed || r_last.is_down) || r_last.came.is_now()) {
 		return;
 	}
 	const Moment now = Moment::now();
 	if (r_last.is_down && r_last.came.frame < now.frame && r_last.came.step < now.step &&
-			(is_pressed || !input_held(input))) {
+			((is_pressed && !is_same(input, TW_NAME("Any Key or Button"))) || !is_down(input))) {
 		r_last.ended = now;
 		r_last.is_down = false;
 	}
@@ -256,8 +264,9 @@ static bool has_led_here(const TWMachineBase *machine, const StringName &input, 
 
 bool godot::input_just_pressed(const TWMachineBase *machine, const StringName &input) {
 	const Press &press = last_press_of(input);
-	return (press.is_new || press.came.noted_in > machine->has_seen_until()) && was_heard(machine, press) &&
-			!has_led_here(machine, input, press);
+	const bool comes =
+			press.is_new || (press.came.noted_in > machine->has_seen_until() && went_on_since(machine, press.came));
+	return comes && was_heard(machine, press) && !has_led_here(machine, input, press);
 }
 
 // As scripts know it, too.
@@ -265,10 +274,15 @@ static StringName release_of(const StringName &input) {
 	return "released " + input;
 }
 
+bool godot::is_press_now(const TWMachineBase *machine, const StringName &input) {
+	const Press &press = last_press_of(input);
+	return press.is_new && was_heard(machine, press);
+}
+
 bool godot::input_just_released(const TWMachineBase *machine, const StringName &input) {
 	const Press &press = last_press_of(input);
 	return (press.ended.noted_in > machine->has_seen_until() || press.ended.is_now()) && was_heard(machine, press) &&
-			!machine->press_already_used(release_of(input));
+			!is_held_back() && !machine->press_already_used(release_of(input));
 }
 
 void godot::use_press(TWMachineBase *machine, const StringName &input) {
@@ -286,13 +300,16 @@ void godot::use_release(TWMachineBase *machine, const StringName &input) {
 	note_fingers_led_on(machine->tree_around(machine));
 }
 
-void godot::note_hold(SceneTree *tree, const StringName &input) {
-	last_press_of(input).newest_before_hold = running::Run::newest_serial;
+int64_t godot::note_hold(SceneTree *tree, const StringName &input) {
+	int64_t &newest = last_press_of(input).newest_before_hold;
+	const int64_t before = newest;
+	newest = MIN(newest, running::Run::newest_serial);
 	note_fingers_led_on(tree);
+	return before;
 }
 
-void godot::forget_hold(const StringName &input) {
-	last_press_of(input).newest_before_hold = INT64_MAX;
+void godot::forget_hold(const StringName &input, int64_t before) {
+	last_press_of(input).newest_before_hold = before;
 }
 
 bool godot::has_hold_led_here(const TWMachineBase *machine, const StringName &input) {

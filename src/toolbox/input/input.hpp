@@ -25,6 +25,8 @@ double input_strength(const StringName &input);
 // with them.
 bool input_just_pressed(const TWMachineBase *machine, const StringName &input);
 bool input_just_released(const TWMachineBase *machine, const StringName &input);
+// In this frame, also when it led to the state that asks.
+bool is_press_now(const TWMachineBase *machine, const StringName &input);
 // For one that is about to lead to an event.
 void use_press(TWMachineBase *machine, const StringName &input);
 void use_release(TWMachineBase *machine, const StringName &input);
@@ -36,8 +38,8 @@ bool heard_last_press(const TWMachineBase *machine, const StringName &input);
 void note_presses_of(const StringName &input);
 
 // One press is one step, however long it lasts: an input that is held belongs to what it began. See `holds`.
-void note_hold(SceneTree *tree, const StringName &input);
-void forget_hold(const StringName &input);
+int64_t note_hold(SceneTree *tree, const StringName &input);
+void forget_hold(const StringName &input, int64_t before);
 bool has_hold_led_here(const TWMachineBase *machine, const StringName &input);
 
 // The player meant what was pressed in this frame for something that has just closed. Nobody else hears of it.

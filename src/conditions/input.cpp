@@ -39,6 +39,7 @@ static bool holds(Question<TWInputCondition> &question) {
 	if (question->when == TWInputCondition::PRESSED) {
 		return input_held(input);
 	}
+	machine->hear_player();
 	if (question->when == TWInputCondition::JUST_RELEASED) {
 		if (!input_just_released(machine, input)) {
 			return false;

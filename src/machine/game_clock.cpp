@@ -7,6 +7,8 @@
 #include "interpreter.hpp"
 
 #include <godot_cpp/classes/engine.hpp>
+#include <godot_cpp/classes/input_event_mouse_button.hpp>
+#include <godot_cpp/classes/input_event_screen_touch.hpp>
 #include <godot_cpp/classes/scene_tree.hpp>
 #include <godot_cpp/classes/window.hpp>
 #include <godot_cpp/variant/callable_method_pointer.hpp>
@@ -38,15 +40,12 @@ bool godot::goes_on(const TWMachineBase *machine) {
 	return !interpreter.paused && !interpreter.is_frozen;
 }
 
-// The process frame that the clock has come to, or the physics frames before it.
-static uint64_t process_frame = UINT64_MAX;
+Moment godot::player_acted;
 
 Moment Moment::now() {
 	const Engine *engine = Engine::get_singleton();
-	const bool is_between_frames = engine->get_process_frames() != process_frame;
 	return { int64_t(engine->get_process_frames()),
-		int64_t(engine->get_physics_frames()) + !engine->is_in_physics_frame(),
-		GameClock::frame() + is_between_frames };
+		int64_t(engine->get_physics_frames()) + !engine->is_in_physics_frame() };
 }
 
 bool Moment::is_now() const {
@@ -116,11 +115,20 @@ void GameClock::follow(SceneTree *p_tree) {
 	}
 	tree_id = p_tree->get_instance_id();
 	pauses.clear();
+	p_tree->get_root()->connect(TW_NAME("window_input"), callable_mp_static(&GameClock::hear_player));
 	for (const bool physics : { false, true }) {
 		p_tree->connect(physics ? TW_NAME("physics_frame") : TW_NAME("process_frame"),
 				callable_mp_static(&GameClock::advance).bind(physics));
 		// The frame in which the first machine comes has begun.
 		read_delta(p_tree, physics);
+	}
+}
+
+// Of fingers and the wheel. Inputs that have a name are looked at in each frame, as a script may press them, too.
+void GameClock::hear_player(const Ref<InputEvent> &p_event) {
+	if (Object::cast_to<InputEventMouseButton>(p_event.ptr()) ||
+			Object::cast_to<InputEventScreenTouch>(p_event.ptr())) {
+		player_acted = Moment::now();
 	}
 }
 
@@ -131,6 +139,7 @@ void GameClock::read_delta(const SceneTree *p_tree, bool p_physics) {
 }
 
 void GameClock::follow_speed() {
+	static uint64_t process_frame = UINT64_MAX;
 	Engine *engine = Engine::get_singleton();
 	const double speed = engine->get_time_scale();
 	// A process frame and the physics frames before it go by the same.

@@ -2,6 +2,7 @@
 
 #include "base/enrolled.hpp"
 
+#include <godot_cpp/classes/input_event.hpp>
 #include <godot_cpp/classes/node.hpp>
 
 namespace godot {
@@ -43,19 +44,20 @@ struct Moment {
 	// None yet.
 	int64_t frame = -1;
 	int64_t step = -1;
-	// Of GameClock::frame(), when it was noted.
-	uint64_t noted_in = 0;
 
 	static Moment now();
 	// Whether what came then is heard in the frame that asks.
 	bool is_now() const;
 };
 
+// When the player last pressed something, let go of it or turned the wheel. Actions that wait for it are updated then,
+// whatever their interval: see TWMachineBase::hear_player().
+extern Moment player_acted;
+
 // Whether a machine stood still when this came: paused with the game or by itself, switched off, out of the tree, or
 // not begun yet.
 bool stood_still_at(const TWMachineBase *machine, const Moment &moment);
-// Whether it hasn't come to stand still, or gone on again, since this came.
-bool went_on_since(const TWMachineBase *machine, const Moment &moment);
+bool has_begun_since(const TWMachineBase *machine, const Moment &moment);
 
 // Looks in every process frame, also in a pause, from the first machine on.
 struct EachFrame : Enrolled<EachFrame> {
@@ -114,6 +116,7 @@ private:
 	static inline double change_of_speed = 1.0;
 
 	static void advance(bool p_physics);
+	static void hear_player(const Ref<InputEvent> &p_event);
 	static void read_delta(const SceneTree *p_tree, bool p_physics);
 };
 

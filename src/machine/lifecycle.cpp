@@ -270,18 +270,20 @@ TWMachineBase *godot::whole_around(TWMachineBase *machine) {
 	return machine;
 }
 
+static const LocalVector<int64_t> &turns_of(const TWMachineBase *p_machine) {
+	return Interpreter::of(whole_around(const_cast<TWMachineBase *>(p_machine))).turns;
+}
+
 bool godot::stood_still_at(const TWMachineBase *machine, const Moment &moment) {
-	const Interpreter &interpreter = Interpreter::of(whole_around(const_cast<TWMachineBase *>(machine)));
 	bool stood_still = true;
-	for (const int64_t turn : interpreter.turns) {
+	for (const int64_t turn : turns_of(machine)) {
 		stood_still ^= turn < moment.frame;
 	}
 	return stood_still;
 }
 
-bool godot::went_on_since(const TWMachineBase *machine, const Moment &moment) {
-	const LocalVector<int64_t> &turns = Interpreter::of(whole_around(const_cast<TWMachineBase *>(machine))).turns;
-	return turns.is_empty() || turns[turns.size() - 1] < moment.frame;
+bool godot::has_begun_since(const TWMachineBase *machine, const Moment &moment) {
+	return turns_of(machine)[0] >= moment.frame;
 }
 
 void Interpreter::share_process_mode() {

@@ -202,9 +202,11 @@ public:
 	void add_forwarder(const Callable &forwarder);
 	void remove_forwarder(const Callable &forwarder);
 
-	// The frame, by GameClock, up to which the action at work has seen what the player did: that of its last update, or
-	// the one in which it was entered. Outside actions nothing is remembered.
-	uint64_t has_seen_until() const;
+	// For an action that waits for the player. From now on whatever he does updates it at once, and its interval begins
+	// anew.
+	void hear_player();
+	// By an update since that frame of GameClock. The player may have acted while it stood still.
+	bool has_heard_player_since(uint64_t frame) const;
 	// A press is used by one state only, though it may change states several times in its frame.
 	bool press_already_used(const StringName &named) const;
 	void use_press(const StringName &named);

@@ -460,9 +460,16 @@ StringName TWMachineBase::last_event() const {
 
 // Presses. A state that a press led to must not take the same press for its own.
 
-uint64_t TWMachineBase::has_seen_until() const {
+void TWMachineBase::hear_player() {
+	if (interpreter->current && interpreter->current_slot >= 0) {
+		uint64_t &heard_in = interpreter->current->slots[interpreter->current_slot].heard_player_in;
+		heard_in = heard_in ? heard_in : MAX(GameClock::frame(), uint64_t(1));
+	}
+}
+
+bool TWMachineBase::has_heard_player_since(uint64_t frame) const {
 	const int32_t slot = interpreter->current_slot;
-	return interpreter->current && slot >= 0 ? interpreter->current->slots[slot].seen_until : UINT64_MAX;
+	return !interpreter->current || slot < 0 || interpreter->current->slots[slot].heard_player_in >= frame;
 }
 
 void TWMachineBase::use_press(const StringName &named) {

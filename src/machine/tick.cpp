@@ -64,23 +64,24 @@ void Interpreter::visit(const Visit &p_visit, double p_delta) {
 		}
 	} else {
 		if ((slot.finished && !action.works_after_finishing) || action.is_disabled() || run.is_resting(p_visit.slot)) {
-			slot.seen_until = GameClock::frame();
 			return;
 		}
 		double delta = p_delta;
 		const double interval = action.update_interval();
 		if (interval > 0.0) {
 			slot.since_update += p_delta;
-			if (slot.since_update < interval - rounding_of_time) {
+			if (slot.since_update < interval - rounding_of_time && !(slot.heard_player_in && player_acted.is_now())) {
 				return;
 			}
 			// What a slow frame has missed isn't made up for.
 			delta = slot.since_update - slot.left_over;
-			slot.left_over = float(MIN(slot.since_update - interval, interval));
+			slot.left_over = float(CLAMP(slot.since_update - interval, 0.0, interval));
 			slot.since_update = slot.left_over;
 		}
 		update_slot(run, p_visit.slot, delta);
-		slot.seen_until = GameClock::frame();
+		if (slot.heard_player_in) {
+			slot.heard_player_in = GameClock::frame();
+		}
 	}
 	if (slot.finished && !was_finished) {
 		after_finish(run, p_visit.slot, p_visit.frame);
@@ -94,7 +95,6 @@ void Interpreter::visit(const Visit &p_visit, double p_delta) {
 void Interpreter::enter_slot(Run &p_run, uint32_t p_slot) {
 	const CompiledAction &action = p_run.actions->slots[p_slot];
 	p_run.slots[p_slot].entered = true;
-	p_run.slots[p_slot].seen_until = GameClock::frame();
 	visits_are_stale = true;
 	const SlotAtWork now(*this, p_slot);
 	if (!read_variables(action.ours)) {

@@ -175,6 +175,7 @@ static void hush_when_held(Work<TWInteractionAction> &work, const LateArguments 
 }
 
 static void start(Work<TWInteractionAction> &work) {
+	work.machine->hear_player();
 	if (SceneTree *tree = work.tree()) {
 		listen(work, tree, TW_NAME("process_frame"), "Interaction: held still", hush_when_held);
 	}

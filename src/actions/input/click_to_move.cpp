@@ -316,6 +316,7 @@ static void go_on(Walk &work) {
 }
 
 static void start(Walk &work) {
+	work.machine->hear_player();
 	steer(work, true);
 }
 

@@ -65,6 +65,7 @@ static const StringName &left_button() {
 
 static void check_settings(Work<TWDragAction> &work) {
 	track_fingers(work.tree());
+	work.machine->hear_player();
 	// The first press is heard of one that is known.
 	input_action_for(left_button());
 	Node *node = work.node(work->node_path);

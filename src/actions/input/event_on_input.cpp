@@ -93,6 +93,9 @@ bool TWEventOnInputAction::_inside_check(TWMachineBase *m, int32_t index) const 
 static void start(Work<TWEventOnInputAction> &work) {
 	work.own().press = last_press(work->input_action);
 	work.own().was_let_go = input_strength(work->input_action) <= 0;
+	if (work->when != TWEventOnInputAction::PRESSED) {
+		work.machine->hear_player();
+	}
 	if (!work->only_while_inside.is_empty()) {
 		TW_CALL(work, _notice_area, work.machine);
 	}

@@ -24,8 +24,6 @@ class TWInputComboAction : public TWMachineAction {
 	TWInputComboAction() { set_run_mode(EVERY_FRAME); }
 
 	bool uses_run_mode_default() const override { return true; }
-	// Nothing is left to do: the machine forgets what was remembered of the last visit.
-	bool has_enter_default() const override { return true; }
 	String summary_default() const override;
 	// Run once, it doesn't hold its state back, but goes on watching while the state runs.
 	bool works_after_finishing_default() const override { return true; }
@@ -49,6 +47,10 @@ String TWInputComboAction::summary_default() const {
 		words.push_back(without_its_kind(inputs[i]));
 	}
 	return vformat("%s sends %s", String(" then ").join(words), name_or(event_name));
+}
+
+static void start(Work<TWInputComboAction> &work) {
+	work.machine->hear_player();
 }
 
 static void go_on(Work<TWInputComboAction> &work, double delta) {
@@ -81,6 +83,7 @@ static void go_on(Work<TWInputComboAction> &work, double delta) {
 }
 
 TW_DESCRIBE(TWInputComboAction) {
+	kind.enter<start>();
 	kind.update<go_on>();
 
 	TW_SETTING(inputs, "The keys or buttons, in the order they must be pressed.");

@@ -186,6 +186,7 @@ static void pick(Work<TWMousePickAction> &work) {
 }
 
 static void start(Work<TWMousePickAction> &work) {
+	work.machine->hear_player();
 	work.own().press = last_press(work->only_while_held);
 	work.own().picked = picked_until_now(work);
 	pick(work);

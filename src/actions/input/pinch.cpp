@@ -1,8 +1,6 @@
 #include "base/node_paths.hpp"
 #include "kind/kind.hpp"
-#include "machine/game_clock.hpp"
 #include "toolbox/input/fingers.hpp"
-#include "toolbox/input/input.hpp"
 #include "toolbox/input/pointer.hpp"
 
 #include <godot_cpp/classes/camera2d.hpp>
@@ -28,9 +26,6 @@ class TWPinchAction : public TWMachineAction {
 		Variant one;
 		Variant other;
 		double spread = 0;
-		// By the last update.
-		double notches = 0;
-		Moment seen;
 	};
 
 	String summary_default() const override {
@@ -118,9 +113,8 @@ static void start(Work<TWPinchAction> &work) {
 		// The add-on counts notches from when it is first asked.
 		wheel_turned(tree);
 	}
+	work.machine->hear_player();
 	auto &own = work.own();
-	own.notches = wheel_turned_so_far();
-	own.seen = Moment::now();
 	const Variant stored = work.variable(work->store_zoom_in);
 	own.zoom = is_number(stored) && as_number(stored) > 0 ? as_number(stored) : 1.0;
 
@@ -151,11 +145,8 @@ static void go_on(Work<TWPinchAction> &work, double) {
 	auto &own = work.own();
 	const double before = own.zoom;
 	double zoom = before * spread_since(tree, own);
-	const double notches = wheel_turned_so_far();
-	const double since = notches - std::exchange(own.notches, notches);
-	const double turned = went_on_since(work.machine, std::exchange(own.seen, Moment::now())) ? since : 0;
 	if (work->wheel_step > 0 && !Math::is_equal_approx(work->wheel_step, 1.0)) {
-		zoom *= Math::pow(work->wheel_step, turned);
+		zoom *= Math::pow(work->wheel_step, wheel_turned(tree));
 	}
 	zoom = CLAMP(
 			zoom, MIN(work->most_zoomed_in, work->most_zoomed_out), MAX(work->most_zoomed_in, work->most_zoomed_out));

@@ -146,6 +146,7 @@ static bool lift(const Gestures &work, const Dictionary &finger) {
 
 static void start(Gestures &work) {
 	track_fingers(work.tree());
+	work.machine->hear_player();
 	work.own().entered_usec = Time::get_singleton()->get_ticks_usec();
 }
 

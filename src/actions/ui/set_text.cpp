@@ -100,6 +100,7 @@ static void start(Work<TWSetTextAction> &work) {
 	if (node && work->reveal_seconds > 0 && has_property(node, TW_NAME("visible_ratio"))) {
 		node->set(TW_NAME("visible_ratio"), 0.0);
 		work.own().revealed = 0;
+		work.machine->hear_player();
 		return work.own().reveal.begin(node, TW_NAME("text"));
 	}
 	if (node && has_words) {

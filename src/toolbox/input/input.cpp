@@ -146,9 +146,11 @@ namespace {
 struct Press {
 	Moment came;
 	Moment ended;
+	// The same, by GameClock.
+	uint64_t ended_in = 0;
 	bool is_down = false;
-	// In the frame that asked last.
-	bool is_new = false;
+	// The scene that was played then.
+	uint64_t scene = 0;
 	// The newest state there was when it had been held long enough for an event.
 	int64_t newest_before_hold = INT64_MAX;
 };
@@ -156,6 +158,12 @@ struct Press {
 } // namespace
 
 static Lasting<NameMap<Press>> presses;
+
+static uint64_t current_scene() {
+	const SceneTree *tree = running_tree();
+	const Node *scene = tree ? tree->get_current_scene() : nullptr;
+	return scene ? scene->get_instance_id() : 0;
+}
 
 // Also while input is held back.
 static bool is_down(const StringName &input) {
@@ -169,18 +177,19 @@ static bool is_down(const StringName &input) {
 // It comes when both kinds of frames have heard of the press, so that the state to which that leads can wait for it.
 static void note_press(const StringName &input, Press &r_last) {
 	const bool is_pressed = !is_empty(input) && is_pressed_now(input);
-	r_last.is_new = is_pressed;
 	if (!(is_pressed || r_last.is_down) || r_last.came.is_now()) {
 		return;
 	}
 	const Moment now = Moment::now();
 	if (r_last.is_down && r_last.came.frame < now.frame && r_last.came.step < now.step &&
 			((is_pressed && !is_same(input, TW_NAME("Any Key or Button"))) || !is_down(input))) {
-		r_last.ended = now;
+		r_last.ended = player_acted = now;
+		r_last.ended_in = running::GameClock::frame();
 		r_last.is_down = false;
 	}
 	if (is_pressed) {
-		r_last = { now, r_last.ended, true, true };
+		r_last = { now, r_last.ended, r_last.ended_in, true, current_scene() };
+		player_acted = now;
 	}
 }
 
@@ -221,11 +230,13 @@ static void note_presses() {
 
 static const EachFrame keep_noting(note_presses, true);
 
-// When something closed that had the player's attention.
+// When something closed that had the player's attention, and the newest state there was by then.
 static Moment used_up;
+static int64_t newest_then = 0;
 
 void godot::use_up_presses(SceneTree *tree) {
 	used_up = Moment::now();
+	newest_then = running::Run::newest_serial;
 	use_up_fingers(tree);
 }
 
@@ -264,9 +275,7 @@ static bool has_led_here(const TWMachineBase *machine, const StringName &input, 
 
 bool godot::input_just_pressed(const TWMachineBase *machine, const StringName &input) {
 	const Press &press = last_press_of(input);
-	const bool comes =
-			press.is_new || (press.came.noted_in > machine->has_seen_until() && went_on_since(machine, press.came));
-	return comes && was_heard(machine, press) && !has_led_here(machine, input, press);
+	return press.came.is_now() && was_heard(machine, press) && !has_led_here(machine, input, press);
 }
 
 // As scripts know it, too.
@@ -276,13 +285,19 @@ static StringName release_of(const StringName &input) {
 
 bool godot::is_press_now(const TWMachineBase *machine, const StringName &input) {
 	const Press &press = last_press_of(input);
-	return press.is_new && was_heard(machine, press);
+	return press.came.is_now() && was_heard(machine, press);
 }
 
 bool godot::input_just_released(const TWMachineBase *machine, const StringName &input) {
 	const Press &press = last_press_of(input);
-	return (press.ended.noted_in > machine->has_seen_until() || press.ended.is_now()) && was_heard(machine, press) &&
-			!is_held_back() && !machine->press_already_used(release_of(input));
+	const bool has_come = press.ended.is_now() || !machine->has_heard_player_since(press.ended_in);
+	if (!has_come || press.came.frame == used_up.frame || is_held_back()) {
+		return false;
+	}
+	const bool has_led_here = press.ended.frame == used_up.frame && machine->_core_serial() > newest_then;
+	const bool has_joined = has_begun_since(machine, press.came) && press.scene == current_scene();
+	return !has_led_here && (has_joined || !stood_still_at(machine, press.came)) &&
+			!machine->press_already_used(release_of(input));
 }
 
 void godot::use_press(TWMachineBase *machine, const StringName &input) {

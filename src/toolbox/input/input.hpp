@@ -14,18 +14,19 @@ class SceneTree;
 // The add-on can hold input back, as it does while the player picks a new key. Then none of these hears of it, so ask
 // them and never the engine's Input.
 //
-// A press is for those who went on when it came, and with it the release that ends it. The one that closes a menu is
-// none for a machine that stood still until then. What is held counts for everybody at once.
+// A press is for those who went on when it came, and so is its release: the one that closes a menu is none for a
+// machine that stood still until then. Who has joined the scene since hears the release, too. What is held counts for
+// everybody at once.
 
 bool input_held(const StringName &input);
 // How far it is pressed, 0 to 1.
 double input_strength(const StringName &input);
-// Since the action that asks was last updated; whoever else asks hears of this frame. A press that has led to an event
+// In this frame: an action with an update interval asks for updates by hear_player(). A press that has led to an event
 // is none for the states that were entered since, in whichever machine: it would close the settings, and the pause menu
 // with them.
 bool input_just_pressed(const TWMachineBase *machine, const StringName &input);
 bool input_just_released(const TWMachineBase *machine, const StringName &input);
-// In this frame, also when it led to the state that asks.
+// Also when it led to the state that asks.
 bool is_press_now(const TWMachineBase *machine, const StringName &input);
 // For one that is about to lead to an event.
 void use_press(TWMachineBase *machine, const StringName &input);
@@ -42,7 +43,8 @@ int64_t note_hold(SceneTree *tree, const StringName &input);
 void forget_hold(const StringName &input, int64_t before);
 bool has_hold_led_here(const TWMachineBase *machine, const StringName &input);
 
-// The player meant what was pressed in this frame for something that has just closed. Nobody else hears of it.
+// The player meant what was pressed in this frame for something that has just closed. Nobody else hears of it, nor do
+// states that are entered now of what was let go.
 void use_up_presses(SceneTree *tree);
 
 // The way that four inputs point, as a stick gives it: nothing up to its dead zone, then up to 1 long. A pair of which

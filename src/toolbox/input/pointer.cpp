@@ -28,19 +28,6 @@ double godot::wheel_turned(SceneTree *tree) {
 							 : addon::mouse.call(TW_NAME("wheel"), tree));
 }
 
-static double turned_before = 0;
-
-static double turned_in_last_frame() {
-	const Node *watcher = mouse.in(Object::cast_to<SceneTree>(Engine::get_singleton()->get_main_loop()));
-	return watcher ? as_number(watcher->get(TW_NAME("_wheel_this_frame"))) : 0;
-}
-
-static const EachFrame add_up_wheel([] { turned_before += turned_in_last_frame(); });
-
-double godot::wheel_turned_so_far() {
-	return turned_before + turned_in_last_frame();
-}
-
 bool godot::is_mouse_freed() {
 	const bool is_captured = Input::get_singleton()->get_mouse_mode() == Input::MOUSE_MODE_CAPTURED;
 	const Object *script = is_captured ? nullptr : addon::mouse.loaded();

@@ -13,8 +13,6 @@ namespace godot {
 Vector2 mouse_moved(SceneTree *tree);
 // Notches in this tick, positive for up or away. Asking uses nothing up.
 double wheel_turned(SceneTree *tree);
-// Notches since somebody first asked. For whoever has an interval to wait for.
-double wheel_turned_so_far();
 // It turns a view, but the player has taken it back with Esc.
 bool is_mouse_freed();
 // For who captures it again.

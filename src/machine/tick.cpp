@@ -66,10 +66,12 @@ void Interpreter::visit(const Visit &p_visit, double p_delta) {
 		if ((slot.finished && !action.works_after_finishing) || action.is_disabled() || run.is_resting(p_visit.slot)) {
 			return;
 		}
-		double delta = p_delta;
+		// Whoever moves bodies is told what the engine moves them by: until the next process frame that is the old
+		// speed.
+		double delta = action.wants_physics && GameClock::has_new_speed() ? GameClock::told(true) : p_delta;
 		const double interval = action.update_interval();
 		if (interval > 0.0) {
-			slot.since_update += p_delta;
+			slot.since_update += delta;
 			if (slot.since_update < interval - rounding_of_time && !(slot.heard_player_in && player_acted.is_now())) {
 				return;
 			}

@@ -1,8 +1,10 @@
 class_name TWDialogueBox
 extends PanelContainer
-## Shows a line of a dialogue, a letter at a time, and then its answers. Accepting shows the whole line, then moves on.
+## Shows a line of a dialogue, a letter at a time, and then its answers. Accepting shows the whole line, then moves on,
+## and so does a click or a tap, on the box or beside it.
 
 const Inputs := preload("tarnwick_input.gd")
+const Mouse := preload("tarnwick_mouse.gd")
 
 signal moved_on
 signal answered(position: int)
@@ -68,12 +70,23 @@ func _process(delta: float) -> void:
 		_show_letters(_letters + letters_a_second * delta)
 
 
-## It moves on when the key is let go: whoever is listening for the press again by then would hear the same one.
 func _unhandled_input(event: InputEvent) -> void:
-	if not _talking or not event.is_action("ui_accept"):
-		return
-	get_viewport().set_input_as_handled()
-	if event.is_action_pressed("ui_accept"):
+	if _talking and event.is_action("ui_accept"):
+		get_viewport().set_input_as_handled()
+		_hear(event)
+
+
+## The engine makes a click of each tap, or a tap of each click. That one is left out.
+func _input(event: InputEvent) -> void:
+	var is_click: bool = event is InputEventMouseButton and event.button_index == MOUSE_BUTTON_LEFT
+	if _talking and (is_click or event is InputEventScreenTouch) and event.device != InputEvent.DEVICE_ID_EMULATION \
+			and Mouse.clicks_on_the_game(get_viewport(), self):
+		_hear(event)
+
+
+## It moves on when the key is let go: whoever is listening for the press again by then would hear the same one.
+func _hear(event: InputEvent) -> void:
+	if event.is_pressed() and not event.is_echo():
 		_was_read = _is_whole() and _answers.get_child_count() == 0
 		if not _is_whole():
 			_show_letters(INF)

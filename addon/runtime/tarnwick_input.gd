@@ -15,6 +15,7 @@ const NEVER := -1e9
 const MOUSE_BUTTONS := {
 	"Left Button": MOUSE_BUTTON_LEFT, "Right Button": MOUSE_BUTTON_RIGHT, "Middle Button": MOUSE_BUTTON_MIDDLE,
 	"Wheel Up": MOUSE_BUTTON_WHEEL_UP, "Wheel Down": MOUSE_BUTTON_WHEEL_DOWN,
+	"Back Button": MOUSE_BUTTON_XBUTTON1, "Forward Button": MOUSE_BUTTON_XBUTTON2,
 }
 const PAD_BUTTONS := {
 	"Bottom Button (A / Cross)": JOY_BUTTON_A, "Right Button (B / Circle)": JOY_BUTTON_B,

@@ -70,6 +70,20 @@ static func under(body: Node3D, layers: int) -> Node:
 	return _cast(camera, _point(camera), layers, true, func(thing: Node) -> bool: return thing != body).get("collider")
 
 
+## Whether a click now is for the game, or for that panel. A HUD that only shows things lies over it without being in the
+## way. What is clicked on is a button, a field or a panel.
+static func clicks_on_the_game(view: Viewport, or_on: Control = null) -> bool:
+	var above: Node = view.gui_get_hovered_control()
+	if above is SubViewportContainer:
+		return above.get_children().all(func(inner): return inner is not Viewport or clicks_on_the_game(inner))
+	while above is Control and above != or_on:
+		if above is Panel or above is PanelContainer \
+				or (above.focus_mode != Control.FOCUS_NONE and above is not SubViewportContainer):
+			return false
+		above = above.get_parent()
+	return true
+
+
 static func moved(tree: SceneTree) -> Vector2:
 	var watcher := _watch(tree)
 	return watcher._moved_this_physics if Engine.is_in_physics_frame() else watcher._moved_this_frame
@@ -143,18 +157,28 @@ static func _watch(tree: SceneTree) -> Node:
 
 func _input(event: InputEvent) -> void:
 	if event is InputEventMouseMotion:
+		# In pixels of the screen, however large the player has the game and its interface drawn.
+		var way := get_viewport().get_final_transform().basis_xform(event.relative)
 		for kind in ["frame", "step"]:
-			_moved[kind] = _moved.get(kind, Vector2.ZERO) + event.relative
+			_moved[kind] = _moved.get(kind, Vector2.ZERO) + way
 	elif event is InputEventMouseButton and event.pressed:
 		var way := int(event.button_index == MOUSE_BUTTON_WHEEL_UP) - int(event.button_index == MOUSE_BUTTON_WHEEL_DOWN)
 		for kind in ["frame", "step"]:
 			_wheel[kind] = _wheel.get(kind, 0.0) + way * (event.factor if event.factor else 1.0)
+		if not get_tree().paused and clicks_on_the_game(get_viewport()):
+			_take_again(event)
 	elif _is_held and event.is_action_pressed("ui_cancel"):
 		_free_the_mouse(true)
 
 
+## Over a game that is paused lies a menu, of which every part counts.
 func _unhandled_input(event: InputEvent) -> void:
-	if _is_held and _freed_by_escape and event is InputEventMouseButton and event.pressed:
+	if event is InputEventMouseButton and event.pressed:
+		_take_again(event)
+
+
+func _take_again(click: InputEventMouseButton) -> void:
+	if _is_held and _freed_by_escape and click.button_index <= MOUSE_BUTTON_MIDDLE:
 		_free_the_mouse(false)
 
 

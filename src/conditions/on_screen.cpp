@@ -44,10 +44,10 @@ static bool is_shown(const CanvasItem *item, const Node *asker, real_t margin) {
 		return false;
 	}
 	const Vector2 middle = control ? control->get_size() / 2 : Vector2();
-	const CanvasView view = view_on(item, asker);
+	const View view = view_on(item, asker);
 	// With a margin far below 0 nothing is left of it.
 	const Rect2 screen = view.screen.grow(margin);
-	return screen.has_area() && screen.has_point((view.canvas * item->get_global_transform()).xform(middle));
+	return screen.has_area() && screen.has_point((view.to_screen * item->get_global_transform()).xform(middle));
 }
 
 // Worked out for the first of a crowd that asks in a frame. A camera may still move in the middle of that.

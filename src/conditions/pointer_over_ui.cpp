@@ -3,11 +3,7 @@
 
 using namespace godot;
 
-static bool is_over_ui(const Viewport *viewport) {
-	return control_taking_clicks(viewport);
-}
-
-static const NativeHelperEntry pointer_over_ui_entry("pointer_over_ui", lenient_helper_of<&is_over_ui>);
+static const NativeHelperEntry pointer_over_ui_entry("pointer_over_ui", lenient_helper_of<&is_pointer_over_ui>);
 
 class TWPointerOverUiCondition : public TWMachineCondition {
 	TW_KIND(TWPointerOverUiCondition, TWMachineCondition,
@@ -17,10 +13,10 @@ class TWPointerOverUiCondition : public TWMachineCondition {
 };
 
 static bool holds(Question<TWPointerOverUiCondition> &question) {
-	return question.machine->is_inside_tree() && is_over_ui(question.machine->get_viewport());
+	return question.machine->is_inside_tree() && is_pointer_over_ui(question.machine->get_viewport());
 }
 
 TW_DESCRIBE(TWPointerOverUiCondition) {
 	kind.check<holds>();
-	kind.method<&is_over_ui>("is_over_ui", "viewport");
+	kind.method<&is_pointer_over_ui>("is_over_ui", "viewport");
 }

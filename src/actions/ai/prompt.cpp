@@ -168,15 +168,17 @@ bool godot::can_show_prompt(const Node *node) {
 
 void godot::float_prompt(TWMachineBase *machine, HeldNode &floating, Node *thing, const String &text) {
 	const bool in_2d = is_2d(thing);
+	Node *scene = scene_beside(thing);
+	Node *home = scene ? scene : thing->get_tree()->get_root();
 	Node *label = floating.get();
-	if (!label || !label->is_inside_tree() || is_2d(label) != in_2d) {
+	if (!label || label->get_parent() != home || is_2d(label) != in_2d) {
 		remove_floating_prompt(floating);
 		label = in_2d ? make_flat_label() : make_solid_label();
 		label->set_name("Prompt");
 		label->set(TW_NAME("visible"), false);
 		floating = HeldNode(label);
 		// A scene that is still getting ready takes it later, and it shows in the step after that.
-		add_child_safely(machine, scene_or_root(machine->get_tree()), label, [](Node *) {});
+		add_child_safely(machine, home, label, [](Node *) {});
 	}
 	if (label->is_inside_tree()) {
 		in_2d ? show_over(*static_cast<Label *>(label), thing, text)

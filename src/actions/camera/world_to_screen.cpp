@@ -44,12 +44,14 @@ class TWWorldToScreenAction : public TWMachineAction {
 	}
 };
 
-static void store_point(const Work<TWWorldToScreenAction> &work, const Vector2 &point, bool is_in_front) {
-	if (store_in_kind(work, work->store_in, point) && store_in_kind(work, work->store_in_front_in, is_in_front) &&
-			!is_empty(work->store_inside_screen_in)) {
-		const Viewport *viewport = work.machine->get_viewport();
-		store_in_kind(work, work->store_inside_screen_in,
-				is_in_front && viewport && viewport->get_visible_rect().has_point(point));
+// The screen is that of the machine, on which the thing's world may be drawn in a small part.
+static void store_point(
+		const Work<TWWorldToScreenAction> &work, const View &view, const Vector2 &point, bool is_in_front) {
+	const Vector2 on_screen = view.to_screen.xform(point);
+	const bool is_inside = is_in_front && !is_empty(work->store_inside_screen_in) &&
+			work.machine->get_viewport()->get_visible_rect().intersection(view.screen).has_point(on_screen);
+	if (store_in_kind(work, work->store_in, on_screen) && store_in_kind(work, work->store_in_front_in, is_in_front)) {
+		store_in_kind(work, work->store_inside_screen_in, is_inside);
 	}
 }
 
@@ -60,13 +62,14 @@ static void store_as_seen(const Work<TWWorldToScreenAction> &work, const Camera3
 	// What lies in the camera's own plane has no point, and the engine would report that in every frame.
 	const bool has_no_point = camera->get_projection() != Camera3D::PROJECTION_ORTHOGONAL &&
 			camera->get_camera_transform().xform_inv(place).z == 0;
-	store_point(work, has_no_point ? Vector2() : camera->unproject_position(place), !camera->is_position_behind(place));
+	store_point(work, view_through(camera, work.machine), has_no_point ? Vector2() : camera->unproject_position(place),
+			!camera->is_position_behind(place));
 }
 
 static void find_node(const Work<TWWorldToScreenAction> &work) {
 	Node *node = work.node(work->node_path);
 	if (const CanvasItem *flat = as_class<CanvasItem>(node)) {
-		store_point(work, view_on(flat, work.machine).canvas.xform(work.own().of(*flat)), true);
+		store_point(work, view_on(flat, work.machine), work.own().of(*flat), true);
 	} else if (Node3D *solid = as_class<Node3D>(node)) {
 		store_as_seen(work, camera_on(solid, work.machine), work.own().of(*solid));
 	} else {
@@ -83,7 +86,9 @@ static void convert(Work<TWWorldToScreenAction> &work) {
 	} else if (converts_in_3d(work)) {
 		store_as_seen(work, camera_showing(work.machine), as_vector3(work->place));
 	} else {
-		store_point(work, work.machine->get_viewport()->get_canvas_transform().xform(as_vector2(work->place)), true);
+		const Viewport *viewport = work.machine->get_viewport();
+		store_point(work, { viewport->get_visible_rect(), viewport->get_canvas_transform() }, as_vector2(work->place),
+				true);
 	}
 }
 

@@ -131,8 +131,8 @@ void TWTakeScreenshotAction::show_again(const TypedArray<CanvasItem> &items, con
 }
 
 // A control loses the focus when it is hidden, and a menu without one can't be played with a pad.
-static void give_focus_back(Window *root, const Variant &had_it) {
-	Control *control = Object::cast_to<Control>(object_in(had_it));
+static void give_focus_back(Window *root, const Array &had_it) {
+	Control *control = had_it.is_empty() ? nullptr : Object::cast_to<Control>(object_in(had_it[0]));
 	if (control && control->is_visible_in_tree() && !root->gui_get_focus_owner() &&
 			control->get_focus_mode_with_override() != Control::FOCUS_NONE) {
 		control->grab_focus();
@@ -169,8 +169,10 @@ static void take(Work<TWTakeScreenshotAction> &work) {
 		return work.finish();
 	}
 	Window *root = work.tree()->get_root();
+	RenderingServer *renderer = RenderingServer::get_singleton();
 	const Array items;
 	const Array layers;
+	const Array focused;
 	const Callable saved =
 			work.later("Take Screenshot: saved", [](Work<TWTakeScreenshotAction> &work, const LateArguments &path) {
 				tell_outcome(work, path[0]);
@@ -178,8 +180,7 @@ static void take(Work<TWTakeScreenshotAction> &work) {
 			});
 	// It is the window's: the interface comes back and the picture is saved also when the machine is gone by then.
 	const Callable drawn = late_call(root, "Take Screenshot: picture taken",
-			[items, layers, saved, shown_in = Variant(work.machine->get_viewport()),
-					focused = work->hide_ui ? Variant(root->gui_get_focus_owner()) : Variant(),
+			[items, layers, focused, saved, shown_in = Variant(work.machine->get_viewport()),
 					name = fill_in(work->file_name, work.machine, work.target()),
 					timed = work->add_date_and_time](Window *root, const LateArguments &) {
 				const Viewport *view = Object::cast_to<Viewport>(object_in(shown_in));
@@ -191,12 +192,18 @@ static void take(Work<TWTakeScreenshotAction> &work) {
 					saved.call(path);
 				}
 			});
-	RenderingServer::get_singleton()->connect(TW_NAME("frame_post_draw"), drawn, Object::CONNECT_ONE_SHOT);
+	renderer->connect(TW_NAME("frame_post_draw"), drawn, Object::CONNECT_ONE_SHOT);
+	if (work->hide_ui) {
+		// Just before the frame is drawn, or a menu that is closed until then would be shown again.
+		const Callable hide = late_call(
+				root, "Take Screenshot: hide the UI", [items, layers, focused](Window *root, const LateArguments &) {
+					Array(focused).push_back(root->gui_get_focus_owner());
+					hide_ui_under(root, items, layers, false);
+				});
+		renderer->connect(TW_NAME("frame_pre_draw"), hide, Object::CONNECT_ONE_SHOT);
+	}
 	// In low processor mode no frame is drawn until something has been written.
 	root->set_canvas_transform(root->get_canvas_transform());
-	if (work->hide_ui) {
-		hide_ui_under(root, items, layers, false);
-	}
 }
 
 static const NativeHelperEntry save_picture_entry(

@@ -63,7 +63,7 @@ class TWClickToMoveAction : public TWMachineAction {
 				TW_NAME("store_target_in"), TW_NAME("in_reach_event"), TW_NAME("arrived_event"), TW_NAME("used_event"));
 	}
 
-	TW_BOUND(static bool, _over_the_screen, TWMachineBase *m) { return m && control_taking_clicks(m->get_viewport()); }
+	TW_BOUND(static bool, _over_the_screen, TWMachineBase *m) { return m && is_pointer_over_ui(m->get_viewport()); }
 
 	TW_PLAIN_WARNING_OF(_warn_click, Node *body,
 			"Click To Move on {machine} needs a 2D or 3D character to walk, and {body} is neither.",

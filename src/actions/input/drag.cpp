@@ -153,15 +153,9 @@ static void put_forward(SceneTree *tree, Node *node, const Variant &pick_it_up) 
 	late_call(tree, "Drag: the topmost", pick_up_topmost).call_deferred();
 }
 
-// By a control in front of the node, and neither by the node itself nor by what lies in it.
-static bool is_press_taken(Node *node) {
-	Control *taker = control_taking_clicks(node->get_viewport());
-	return taker && !is_or_holds(node, taker) && is_in_front_of(taker, node);
-}
-
 static void wait_for_a_press(Work<TWDragAction> &work) {
 	Node *node = input_just_pressed(work.machine, work->input_action) ? work.node(work->node_path) : nullptr;
-	if (!node || !node->is_inside_tree() || is_press_taken(node)) {
+	if (!node || !node->is_inside_tree() || is_press_taken_from(node)) {
 		return;
 	}
 	const std::optional<Grip> grip =

@@ -46,16 +46,22 @@ class TWWarpMouseAction : public TWMachineAction {
 	}
 };
 
+// In the machine's view, wherever the node is drawn.
 static Variant place_of_node(const Work<TWWarpMouseAction> &work) {
 	Node *node = work.node(work->node_path);
-	if (const CanvasItem *item = Object::cast_to<CanvasItem>(node)) {
-		const Control *control = Object::cast_to<Control>(item);
-		return item->get_global_transform_with_canvas().xform(control ? control->get_size() / 2 : Vector2());
+	if (node && !node->is_inside_tree()) {
+		node = nullptr;
 	}
-	const Node3D *in_3d = Object::cast_to<Node3D>(node);
-	const Camera3D *camera = camera_showing(in_3d);
+	if (const CanvasItem *item = as_class<CanvasItem>(node)) {
+		const Control *control = as_class<Control>(item);
+		const Vector2 middle = control ? control->get_size() / 2 : Vector2();
+		return (view_on(item, work.machine).to_screen * item->get_global_transform()).xform(middle);
+	}
+	const Node3D *in_3d = as_class<Node3D>(node);
+	const Camera3D *camera = in_3d ? camera_on(in_3d, work.machine) : nullptr;
 	if (camera && !camera->is_position_behind(in_3d->get_global_position())) {
-		return camera->unproject_position(in_3d->get_global_position());
+		const Vector2 point = camera->unproject_position(in_3d->get_global_position());
+		return view_through(camera, work.machine).to_screen.xform(point);
 	}
 	TW_WARN(work, _warn_warp, camera ? BEHIND_THE_CAMERA : in_3d ? NO_CAMERA : node ? NO_PLACE : NO_NODE, node);
 	return Variant();

@@ -1,6 +1,7 @@
 #include "item_settings.hpp"
 
 #include "toolbox/nodes/add_child.hpp"
+#include "toolbox/nodes/find_node.hpp"
 
 #include <godot_cpp/classes/packed_scene.hpp>
 
@@ -58,7 +59,9 @@ static Variant landing_place(Work<TWDropItemAction> &work, const Item &item) {
 }
 
 static void put_into_scene(Work<TWDropItemAction> &work, Node *pickup, const Variant &place) {
-	Node *scene = work.tree() ? work.tree()->get_current_scene() : nullptr;
+	const Node *at = work.node(work->at_path);
+	const Node *beside = at && at->is_inside_tree() ? at : work.machine;
+	Node *scene = work.tree() ? scene_beside(beside) : nullptr;
 	add_child_safely(work.machine, scene ? scene : work.machine, pickup, [place](Node *added) {
 		if (place.get_type() != Variant::NIL) {
 			set_position_of(added, place);

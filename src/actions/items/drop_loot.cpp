@@ -2,6 +2,7 @@
 
 #include "base/dice.hpp"
 #include "toolbox/motion/facing.hpp"
+#include "toolbox/nodes/find_node.hpp"
 
 #include <godot_cpp/classes/audio_stream.hpp>
 #include <godot_cpp/classes/script.hpp>
@@ -114,7 +115,8 @@ public:
 	Ground(Node *body, const StringName &p_gold_variable) : centre(position_of(body)), gold_variable(p_gold_variable) {
 		SceneTree *tree = body->is_inside_tree() ? body->get_tree() : nullptr;
 		const Node *player = tree ? tree->get_first_node_in_group(TW_NAME("player")) : nullptr;
-		home = tree && tree->get_current_scene() ? tree->get_current_scene() : body->get_parent();
+		Node *scene = tree ? scene_beside(body) : nullptr;
+		home = scene ? scene : body->get_parent();
 		is_a_line = is_side_on(body) || (player && is_side_on(player));
 	}
 

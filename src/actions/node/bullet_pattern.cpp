@@ -4,6 +4,7 @@
 #include "kind/kind.hpp"
 #include "toolbox/motion/facing.hpp"
 #include "toolbox/nodes/dimensions.hpp"
+#include "toolbox/nodes/find_node.hpp"
 
 #include <godot_cpp/classes/audio_stream.hpp>
 #include <godot_cpp/classes/packed_scene.hpp>
@@ -263,7 +264,8 @@ static void fire(Work<Pattern> &work) {
 	const bool has_target = has_a_flat_place(target);
 	const Volley volley = plan(work, from, has_target ? target : nullptr);
 	const HeldNode shooter(from);
-	const HeldNode parent(tree->get_current_scene() ? tree->get_current_scene() : from->get_parent());
+	Node *scene = from->is_inside_tree() ? scene_beside(from) : tree->get_current_scene();
+	const HeldNode parent(scene ? scene : from->get_parent());
 
 	if (is_empty(work->hits_group)) {
 		TW_WARN(work, _warn_bullets, HITS_NOTHING, nullptr);

@@ -68,47 +68,51 @@ static Vector2 direction_seen_by(const Camera3D *camera, const Vector3 &place) {
 	return is_from_above && seen.z <= 0 ? Vector2(seen.x, -seen.y) : Vector2(seen.x, seen.z);
 }
 
-// What lies in no direction is up.
-static Vector2 direction_from_middle(Node *target, DrawnPlace &drawn, const Control *marker) {
+// A thing as it is seen by whoever looks at the marker.
+struct Sight {
+	// What there is to see of its world.
+	Rect2 screen;
+	// None for what is behind the camera.
+	std::optional<Vector2> point;
+	// From the middle of the screen, any length.
 	Vector2 way;
-	if (const CanvasItem *flat = as_class<CanvasItem>(target)) {
-		const CanvasView view = view_on(flat, marker);
-		way = view.canvas.xform(drawn.of(*flat)) - view.screen.get_center();
-	} else if (Node3D *solid = as_class<Node3D>(target)) {
-		if (const Camera3D *camera = camera_on(solid, marker)) {
-			way = direction_seen_by(camera, drawn.of(*solid));
-		}
-	}
-	return way.is_zero_approx() ? Vector2(0, -1) : way.normalized();
-}
+};
 
-// None for what is behind the camera.
-static std::optional<Vector2> point_on_screen(Node *target, DrawnPlace &drawn, const Control *marker) {
+static Sight look_at(Node *target, DrawnPlace &drawn, const Control *marker) {
+	const Rect2 whole = marker->get_viewport_rect();
 	if (const CanvasItem *flat = as_class<CanvasItem>(target)) {
-		return view_on(flat, marker).canvas.xform(drawn.of(*flat));
+		const View view = view_on(flat, marker);
+		const Vector2 point = view.to_screen.xform(drawn.of(*flat));
+		return { view.screen.intersection(whole), point, point - view.screen.get_center() };
 	}
 	Node3D *solid = as_class<Node3D>(target);
-	if (const Camera3D *camera = solid ? camera_on(solid, marker) : nullptr) {
-		const Vector3 place = drawn.of(*solid);
-		if (!camera->is_position_behind(place)) {
-			return camera->unproject_position(place);
-		}
+	const Camera3D *camera = solid ? camera_on(solid, marker) : nullptr;
+	if (!camera) {
+		return { whole, std::nullopt, Vector2() };
 	}
-	return std::nullopt;
+	const View view = view_through(camera, marker);
+	const Vector3 place = drawn.of(*solid);
+	Sight sight = { view.screen.intersection(whole), std::nullopt, direction_seen_by(camera, place) };
+	if (!camera->is_position_behind(place)) {
+		sight.point = view.to_screen.xform(camera->unproject_position(place));
+	}
+	return sight;
 }
 
-static MarkerPlace on_the_ring(MarkerWork &work, Node *target, const Rect2 &screen, const Control *marker) {
-	const Vector2 way = direction_from_middle(target, work.own().drawn, marker);
-	return { screen.get_center() + way * real_t(work->radius), way.angle() };
+// What lies in no direction is up.
+static MarkerPlace on_the_ring(const MarkerWork &work, const Sight &sight) {
+	const Vector2 way = sight.way.is_zero_approx() ? Vector2(0, -1) : sight.way.normalized();
+	return { sight.screen.get_center() + way * real_t(work->radius), way.angle() };
 }
 
-static MarkerPlace over_it_or_at_the_edge(MarkerWork &work, Node *target, const Rect2 &screen, const Control *marker) {
-	const std::optional<Vector2> seen = point_on_screen(target, work.own().drawn, marker);
+static MarkerPlace over_it_or_at_the_edge(const MarkerWork &work, const Sight &sight, const Control *marker) {
+	const Rect2 &screen = sight.screen;
 	const Vector2 middle = screen.get_center();
-	const Vector2 point = seen ? *seen - Vector2(0, real_t(work->lift)) : middle - Vector2(0, screen.size.y);
+	const Vector2 point =
+			sight.point ? *sight.point - Vector2(0, real_t(work->lift)) : middle - Vector2(0, screen.size.y);
 	const Rect2 inner = screen.grow(real_t(-work->edge_margin));
 	MarkerPlace placing;
-	if (seen && inner.size.x > 0 && inner.size.y > 0 && inner.has_point(point)) {
+	if (sight.point && inner.size.x > 0 && inner.size.y > 0 && inner.has_point(point)) {
 		placing = { point, as_number(marker->get_meta(own_turn_key(), 0.0)), !work->only_when_off_screen };
 	} else {
 		const Vector2 way = point - middle;
@@ -168,10 +172,8 @@ static void place(MarkerWork &work) {
 	if (!target || !marker->is_inside_tree()) {
 		return marker->hide();
 	}
-	const Rect2 screen = marker->get_viewport_rect();
-	put(marker,
-			work->around_the_middle ? on_the_ring(work, target, screen, marker)
-									: over_it_or_at_the_edge(work, target, screen, marker));
+	const Sight sight = look_at(target, work.own().drawn, marker);
+	put(marker, work->around_the_middle ? on_the_ring(work, sight) : over_it_or_at_the_edge(work, sight, marker));
 }
 
 static void follow(MarkerWork &work, double) {

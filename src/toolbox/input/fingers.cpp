@@ -7,6 +7,7 @@
 #include "base/name.hpp"
 #include "machine/machine_base.hpp"
 #include "machine/run.hpp"
+#include "toolbox/nodes/cameras.hpp"
 
 #include <godot_cpp/classes/engine.hpp>
 #include <godot_cpp/classes/window.hpp>
@@ -160,8 +161,6 @@ std::optional<Grip> godot::newest_grip(SceneTree *tree) {
 	return newest;
 }
 
-Transform2D godot::from_screen_to(Viewport *viewport) {
-	const Viewport *screen = viewport->get_tree()->get_root();
-	return viewport == screen ? Transform2D()
-							  : viewport->get_screen_transform().affine_inverse() * screen->get_screen_transform();
+Transform2D godot::from_screen_to(const Viewport *viewport) {
+	return between_views(viewport->get_tree()->get_root(), viewport);
 }

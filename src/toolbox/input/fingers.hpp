@@ -56,6 +56,6 @@ std::optional<Grip> newest_grip(SceneTree *tree);
 std::optional<Vector2> lifted_at(SceneTree *tree, int64_t finger);
 
 // Fingers are tracked on the whole screen. A game may be drawn in a viewport of its own, which has other pixels.
-Transform2D from_screen_to(Viewport *viewport);
+Transform2D from_screen_to(const Viewport *viewport);
 
 } // namespace godot

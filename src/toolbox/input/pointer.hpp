@@ -1,7 +1,6 @@
 #pragma once
 
 #include <godot_cpp/classes/camera3d.hpp>
-#include <godot_cpp/classes/control.hpp>
 #include <godot_cpp/classes/scene_tree.hpp>
 #include <godot_cpp/classes/viewport.hpp>
 
@@ -30,12 +29,14 @@ Variant pointer_in_3d(Camera3D *camera, double height, uint32_t layers);
 // The same with the layers that the add-on takes when it is told none.
 Variant pointer_in_3d(Camera3D *camera, double height);
 
-// Over its collision shape, its picture or its box.
+// Over its collision shape, its picture or its box, as far as that is to be seen.
 bool is_pointer_over(Node *node);
 bool is_point_over(Node *node, const Vector2 &on_screen);
 
-// The part of the user interface at which a click stops now, and null where it reaches the game. What controls only
-// pass on does so after all.
-Control *control_taking_clicks(const Viewport *viewport);
+// Whether a click is for a part of the user interface, or for a menu or a window that hangs over it, and not for the
+// game that is drawn in this view. What controls only pass on reaches the game after all.
+bool is_pointer_over_ui(Viewport *view);
+// The same for a click on a node in the tree, which may be part of the interface itself.
+bool is_press_taken_from(Node *node);
 
 } // namespace godot

@@ -1,5 +1,7 @@
 #include "cameras.hpp"
 
+#include <godot_cpp/classes/sub_viewport.hpp>
+#include <godot_cpp/classes/sub_viewport_container.hpp>
 #include <godot_cpp/classes/world2d.hpp>
 #include <godot_cpp/classes/world3d.hpp>
 
@@ -12,13 +14,39 @@ Camera3D *godot::camera_on(const Node3D *thing, const Node *asker) {
 	return camera && camera->get_world_3d() == thing->get_world_3d() ? camera : home->get_camera_3d();
 }
 
-CanvasView godot::view_on(const CanvasItem *thing, const Node *asker) {
+static bool is_on_screen(const Viewport *view) {
+	if (!Object::cast_to<SubViewport>(view)) {
+		return true;
+	}
+	const SubViewportContainer *frame = Object::cast_to<SubViewportContainer>(view->get_parent());
+	return frame && is_on_screen(frame->get_viewport());
+}
+
+Transform2D godot::between_views(const Viewport *from, const Viewport *to) {
+	if (!from || !to || from == to || !is_on_screen(from) || !is_on_screen(to)) {
+		return Transform2D();
+	}
+	const Transform2D screen = to->get_screen_transform();
+	// A window that is minimized has no pixels.
+	return screen.determinant() == 0 ? Transform2D() : screen.affine_inverse() * from->get_screen_transform();
+}
+
+static View view_in(const Viewport *drawn_in, const Transform2D &canvas, const Viewport *asker) {
+	const Transform2D to_asker = between_views(drawn_in, asker);
+	return { to_asker.xform(drawn_in->get_visible_rect()), to_asker * canvas };
+}
+
+View godot::view_on(const CanvasItem *thing, const Node *asker) {
 	const Viewport *home = thing->get_viewport();
 	const Viewport *own = asker->get_viewport();
-	if (own && own != home && own->get_camera_2d() && own->find_world_2d() == thing->get_world_2d()) {
-		return { own->get_visible_rect(), own->get_canvas_transform() };
-	}
-	return { home->get_visible_rect(), thing->get_canvas_transform() };
+	const bool has_own_view =
+			own && own != home && own->get_camera_2d() && own->find_world_2d() == thing->get_world_2d();
+	return has_own_view ? view_in(own, own->get_canvas_transform(), own)
+						: view_in(home, thing->get_canvas_transform(), own);
+}
+
+View godot::view_through(const Camera3D *camera, const Node *asker) {
+	return view_in(camera->get_viewport(), Transform2D(), asker->get_viewport());
 }
 
 Variant godot::ground_under(const Camera3D &camera, const Vector2 &point, double height) {

@@ -1,6 +1,8 @@
 #include "find_node.hpp"
 
+#include <godot_cpp/classes/canvas_layer.hpp>
 #include <godot_cpp/classes/scene_tree.hpp>
+#include <godot_cpp/classes/sub_viewport.hpp>
 #include <godot_cpp/classes/window.hpp>
 
 using namespace godot;
@@ -19,6 +21,15 @@ Node *godot::scene_around(Node *node) {
 		node = node->get_parent();
 	}
 	return node;
+}
+
+Node *godot::scene_beside(const Node *node) {
+	const CanvasItem *flat = as_class<CanvasItem>(node);
+	if (CanvasLayer *layer = flat ? flat->get_canvas_layer_node() : nullptr) {
+		return layer;
+	}
+	SubViewport *small_view = as_class<SubViewport>(node->get_viewport());
+	return small_view ? small_view : node->get_tree()->get_current_scene();
 }
 
 Node *godot::first_of_class(Node *node, const String &kind) {

@@ -13,6 +13,11 @@ Node *scene_or_root(const SceneTree *tree);
 // the one around the node.
 Node *scene_around(Node *node);
 
+// What is made beside a node, and not for it alone, goes under the scene being played. But a game that is drawn in a
+// small view has its world there, and a layer has a canvas of its own. Null when there is none of these. The node is in
+// the tree.
+Node *scene_beside(const Node *node);
+
 // The node itself when it is of the class, else the first one under it. At every level a child that still has the
 // class's own name comes before the others.
 Node *first_of_class(Node *node, const String &kind);

@@ -134,8 +134,8 @@ TEST("A key is rebound, used, remembered for the next run and put back") {
 	CHECK_EQ(game.sent(), "jump jump");
 
 	rebinding("ui_select", EITHER, true);
-	test::click(Vector2(), MOUSE_BUTTON_RIGHT);
-	test::click(Vector2(), MOUSE_BUTTON_RIGHT);
+	test::click(Vector2(), MOUSE_BUTTON_XBUTTON1);
+	test::click(Vector2(), MOUSE_BUTTON_XBUTTON1);
 	strike(KEY_J);
 	CHECK_EQ(game.sent(), "jump jump");
 }

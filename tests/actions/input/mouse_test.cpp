@@ -29,6 +29,14 @@ TEST("The pointer's place, its movement and the wheel are there for every reader
 	CHECK(is_near(solid["pointer"], Vector3(3, 2, 1)));
 }
 
+TEST("The mouse moves by pixels of the screen, however large the player has the interface") {
+	const Actor turret("TWMouseMotionAction", {});
+	test::tree()->get_root()->set("content_scale_factor", 2.0);
+	test::play(2);
+	test::input("InputEventMouseMotion", { { "relative", Vector2(10, -4) } });
+	CHECK_EQ(turret["motion"], Variant(Vector2(10, -4)));
+}
+
 TEST("What comes under the pointer is picked once, in 2D and in 3D") {
 	const auto pass_over = [](Node *body, Node *area, const Vector2 &on_body, const Vector2 &on_area) {
 		const Actor pick("TWMousePickAction", { { "hit_event", "hit" }, { "store_point_in", "point" } }, {}, body);

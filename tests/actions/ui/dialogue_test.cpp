@@ -94,6 +94,36 @@ TEST("A dialogue offers the answers that are open, and follows the one picked") 
 	CHECK_EQ(script_of("quests")->call("status_of", quest), Variant(1));
 }
 
+TEST("Who has no keyboard reads on by clicks and taps, on the box and on the HUD around it") {
+	Node *hud = in_tree(node("Control", "Hud", { { "size", Vector2(1000, 600) } }));
+	in_tree(node("Button", "Map", { { "size", Vector2(100, 50) } }), hud);
+	Node *box = in_tree(node("PanelContainer", "Box",
+								{ { "position", Vector2(0, 400) }, { "size", Vector2(1000, 200) },
+										{ "script", script_of("dialogue_box") } }),
+			hud);
+	const Ref<Resource> talk =
+			dialogue(line("One", { { "next_line", "Two" } }), line("Two", { { "next_line", "Three" } }), line("Three"));
+	const Screen guard(in_tree(node("Node", "Guard")), "TWStartDialogueAction", { { "conversation", talk } });
+	const struct {
+		const char *with;
+		Vector2 at;
+		const char *shown;
+	} cases[] = {
+		{ "InputEventMouseButton", Vector2(50, 25), ": One" },
+		{ "InputEventMouseButton", Vector2(500, 100), ": Two" },
+		{ "InputEventMouseButton", Vector2(500, 500), ": Three" },
+		{ "InputEventScreenTouch", Vector2(500, 100), "closed" },
+	};
+	for (const auto &[with, at, shown] : cases) {
+		play(30);
+		point_at(at);
+		for (const bool is_pressed : { true, false }) {
+			input(with, { { "position", at }, { "pressed", is_pressed }, { "button_index", MOUSE_BUTTON_LEFT } });
+		}
+		CHECK_EQ(shown_in(box), shown);
+	}
+}
+
 TEST("The player is given back however a dialogue ends") {
 	Node *box = new_box();
 	Node *player = in_tree(node("RigidBody3D", "Player", { { "process_mode", Node::PROCESS_MODE_ALWAYS } }));

@@ -18,6 +18,8 @@ using namespace godot;
 namespace {
 
 struct Boost {
+	// The machine that has the variable, which may have gone. 0 is for a global value.
+	uint64_t owner = 0;
 	StringName stat;
 	String source;
 	// For whom the add-on's script made it. 0 when the script knows nothing of it.
@@ -25,18 +27,24 @@ struct Boost {
 	// A script brought it along from another scene, or other machines change the value meanwhile. What the stats script
 	// makes of it in the end may not fit the value.
 	bool may_not_fit = false;
-	// What of the value goes with it.
-	double share = 0;
+	// What it has made of the value below it: so many times as much, and so much more.
+	double factor = 1;
+	double more = 0;
 	// A timer can't be stopped. One that is no longer named here ends without effect.
 	uint64_t timer = 0;
 	// Higher than that of all before it.
 	uint64_t number = 0;
+
+	bool is_on(uint64_t p_owner, const StringName &p_stat) const { return owner == p_owner && is_same(stat, p_stat); }
+	bool is_of(const TWMachineBase *p_machine) const { return owner == p_machine->id() || machine == p_machine->id(); }
+	double above(double p_below) const { return p_below * factor + more; }
+	Variant below(const Variant &p_value) const;
 };
 
 using Boosts = std::vector<Boost>;
 
-// By the machine that has the variable, which may have gone. The global values have 0.
-Lasting<HashMap<uint64_t, Boosts>> boosts;
+// The newest last.
+Lasting<Boosts> boosts;
 uint64_t boosts_yet = 0;
 
 TWMachineBase *machine_with(uint64_t id) {
@@ -49,88 +57,92 @@ uint64_t owner_of(TWMachineBase *machine, const StringName &stat) {
 }
 
 template <typename F>
-void each_boost(uint64_t owner, F visit) {
-	if (Boosts *all = boosts.get().getptr(owner)) {
-		std::for_each(all->begin(), all->end(), visit);
-	}
+Boosts those(F is_meant) {
+	Boosts found;
+	std::copy_if(boosts.get().begin(), boosts.get().end(), std::back_inserter(found), is_meant);
+	return found;
 }
 
 template <typename F>
-Boosts taken_out(uint64_t owner, F is_meant) {
-	Boosts taken;
-	Boosts left;
-	each_boost(owner, [&](const Boost &boost) { (is_meant(boost) ? taken : left).push_back(boost); });
-	if (left.empty()) {
-		boosts.get().erase(owner);
-	} else {
-		boosts.get()[owner] = left;
-	}
+Boosts taken_out(F is_meant) {
+	const Boosts taken = those(is_meant);
+	boosts.get() = those([&](const Boost &boost) { return !is_meant(boost); });
 	return taken;
 }
 
 // The machine's, and what one that has gone left behind.
-auto by(const TWMachineBase *machine, const StringName &stat, const String &source) {
-	return [=](const Boost &boost) {
-		return is_same(boost.stat, stat) && boost.source == source &&
+auto by(TWMachineBase *machine, const StringName &stat, const String &source) {
+	return [=, owner = owner_of(machine, stat)](const Boost &boost) {
+		return boost.is_on(owner, stat) && boost.source == source &&
 				(boost.machine == machine->id() || !machine_with(boost.machine));
 	};
 }
 
-template <typename F>
-Boosts left_behind(F is_meant) {
-	for (const KeyValue<uint64_t, Boosts> &entry : boosts.get()) {
-		if (entry.key && !machine_with(entry.key) && std::any_of(entry.value.begin(), entry.value.end(), is_meant)) {
-			return taken_out(entry.key, is_meant);
+// Whole if the value is.
+Variant with_number(const Variant &value, double number) {
+	const Variant::Type type = value.get_type();
+	return type == Variant::INT ? Variant(to_whole(number)) : type == Variant::FLOAT ? Variant(number) : value;
+}
+
+Variant Boost::below(const Variant &p_value) const {
+	return with_number(p_value, (as_number(p_value) - more) / factor);
+}
+
+Variant value_held(uint64_t owner, const StringName &stat) {
+	const TWMachineBase *machine = machine_with(owner);
+	return machine ? machine->get_value(stat) : TWMachine::global_value(stat);
+}
+
+Variant lasting_of(uint64_t owner, const StringName &stat, Variant value) {
+	for (auto boost = boosts.get().rbegin(); boost != boosts.get().rend(); ++boost) {
+		value = boost->is_on(owner, stat) ? boost->below(value) : value;
+	}
+	return value;
+}
+
+// The newest boost, if any runs, and what they all make of what lasts.
+std::pair<Boost *, double> boosted(uint64_t owner, const StringName &stat, double lasting) {
+	Boost *newest = nullptr;
+	for (Boost &boost : boosts.get()) {
+		if (boost.is_on(owner, stat)) {
+			lasting = boost.above(lasting);
+			newest = &boost;
 		}
 	}
-	return Boosts();
+	return { newest, lasting };
 }
 
-Variant without(const Variant &value, double share) {
-	if (value.get_type() == Variant::INT) {
-		return int64_t(value) - to_whole(share);
+void end(const Boost &boost) {
+	const StringName &stat = boost.stat;
+	const double lasting = as_number(lasting_of(boost.owner, stat, value_held(boost.owner, stat)));
+	if (taken_out([&](const Boost &each) { return each.number == boost.number; }).empty()) {
+		return;
 	}
-	return value.get_type() == Variant::FLOAT ? Variant(double(value) - share) : value;
-}
-
-void take_off(uint64_t owner, const StringName &stat, double share) {
-	if (owner == 0) {
-		TWMachine::set_global_value(stat, without(TWMachine::global_value(stat), share));
-	} else if (TWMachineBase *machine = machine_with(owner)) {
-		machine->set_value(stat, without(machine->get_value(stat), share));
-	}
-}
-
-void end(uint64_t owner, const Boost &boost) {
 	const MachineHandle machine(machine_with(boost.machine));
-	if (!machine.get()) {
-		return take_off(owner, boost.stat, boost.share);
+	// Outside the tree it has the global value for itself.
+	const bool has_the_value = machine.get() && owner_of(machine.get(), stat) == boost.owner;
+	if (machine.get()) {
+		addon::stats.call(TW_NAME("take_away"), machine.get(), stat, boost.source);
 	}
-	const bool has_the_value = owner_of(machine.get(), boost.stat) == owner;
-	const double lasting = as_number(lasting_stat(machine.get(), boost.stat)) - boost.share;
-	addon::stats.call(TW_NAME("take_away"), machine.get(), boost.stat, boost.source);
-	if (!has_the_value) {
-		// Outside the tree it has the global value for itself.
-		return take_off(owner, boost.stat, boost.share);
-	}
-	// What lasts stays as it was, so the difference belongs to those that still run.
-	const double more = machine.get() ? as_number(lasting_stat(machine.get(), boost.stat)) - lasting : 0.0;
-	Boost *other = nullptr;
-	each_boost(owner, [&](Boost &each) { other = is_same(each.stat, boost.stat) ? &each : other; });
-	if (other) {
-		other->share += more;
+	const Variant now = value_held(boost.owner, stat);
+	const auto [other, wanted] = boosted(boost.owner, stat, lasting);
+	if (has_the_value && other) {
+		// What lasts stays as it was, so the difference belongs to those that still run.
+		other->more += as_number(now) - wanted;
 		other->may_not_fit |= boost.may_not_fit;
-	} else if (boost.may_not_fit && !Math::is_zero_approx(more)) {
-		take_off(owner, boost.stat, more);
+	} else if (has_the_value && !boost.may_not_fit) {
+		return;
+	} else if (TWMachineBase *owner = machine_with(boost.owner)) {
+		owner->set_value(stat, with_number(now, wanted));
+	} else if (boost.owner == 0) {
+		TWMachine::set_global_value(stat, with_number(now, wanted));
 	}
 }
 
 template <typename F>
-bool end_each(uint64_t owner, F is_meant) {
-	const Boosts ending = taken_out(owner, is_meant);
-	for (const Boost &boost : ending) {
-		end(owner, boost);
-	}
+bool end_each(F is_meant) {
+	const Boosts ending = those(is_meant);
+	std::for_each(ending.begin(), ending.end(), &end);
 	return !ending.empty();
 }
 
@@ -138,34 +150,36 @@ SceneTreeTimer *timer_of(const Boost &boost) {
 	return Object::cast_to<SceneTreeTimer>(ObjectDB::get_instance(boost.timer));
 }
 
-void run_out_with(SceneTreeTimer *timer, uint64_t owner, Boost boost) {
+void run_out_with(SceneTreeTimer *timer, Boost boost) {
 	boost.timer = timer->get_instance_id();
 	boost.number = ++boosts_yet;
-	each_boost(owner, [&](Boost &other) {
-		if (is_same(other.stat, boost.stat) && other.machine != boost.machine) {
+	for (Boost &other : boosts.get()) {
+		if (other.is_on(boost.owner, boost.stat) && other.machine != boost.machine) {
 			other.may_not_fit = boost.may_not_fit = true;
 		}
-	});
-	boosts.get()[owner].push_back(boost);
+	}
+	boosts.get().push_back(boost);
 	timer->connect(TW_NAME("timeout"),
-			late_call(timer, "Modify Stat: run out", [owner](const SceneTreeTimer *over, const LateArguments &) {
-				end_each(owner, [&](const Boost &each) { return each.timer == over->get_instance_id(); });
+			late_call(timer, "Modify Stat: run out", [](const SceneTreeTimer *over, const LateArguments &) {
+				end_each([&](const Boost &each) { return each.timer == over->get_instance_id(); });
 			}));
 }
 
 } // namespace
 
-void godot::change_stats(TWMachineBase *machine, const Array &stats, const std::function<void()> &change) {
+void godot::change_stats(
+		TWMachineBase *machine, const Array &stats, bool multiplies, const std::function<void()> &change) {
 	const MachineHandle held(machine);
 	const Dictionary lasting = lasting_values(machine, stats);
 	const uint64_t before = boosts_yet;
 	change();
-	for (const uint64_t owner : { held.get_id(), uint64_t(0) }) {
-		each_boost(owner, [&](Boost &boost) {
-			if (boost.number > before && boost.machine == held.get_id() && held.get()) {
-				boost.share += as_number(lasting_stat(machine, boost.stat)) - as_number(lasting.get(boost.stat, 0.0));
-			}
-		});
+	const auto is_new = [&](const Boost &boost) { return boost.number > before && boost.machine == held.get_id(); };
+	for (const Boost &made : held.get() ? those(is_new) : Boosts()) {
+		const auto [newest, wanted] = boosted(made.owner, made.stat, as_number(lasting.get(made.stat, 0.0)));
+		const double value = as_number(machine->get_value(made.stat));
+		const double times = multiplies && wanted != 0 && value != 0 ? value / wanted : 1.0;
+		newest->factor *= times;
+		newest->more = newest->more * times + value - wanted * times;
 	}
 }
 
@@ -175,85 +189,80 @@ void godot::run_out_later(TWMachineBase *machine, const StringName &stat, const 
 		forget_time(machine, stat, source);
 	}
 	ERR_FAIL_COND(!machine->is_inside_tree());
-	const uint64_t owner = owner_of(machine, stat);
-	Boosts earlier = taken_out(owner, by(machine, stat, source));
-	Boost boost = { stat, source, machine->id() };
+	Boosts earlier = taken_out(by(machine, stat, source));
 	// A script that takes a machine's variables along to the next scene goes on there before the first state.
 	const bool is_brought = machine->_core_live_runs() == 0;
-	boost.may_not_fit = is_brought;
 	if (is_brought && earlier.empty()) {
-		earlier = left_behind(by(machine, stat, source));
+		const Boosts left_behind = those([&](const Boost &boost) {
+			return is_same(boost.stat, stat) && boost.source == source && boost.owner && !machine_with(boost.owner);
+		});
+		earlier = taken_out(
+				[&](const Boost &boost) { return !left_behind.empty() && boost.number == left_behind[0].number; });
 	}
+	Boost boost = { owner_of(machine, stat), stat, source, machine->id(), is_brought };
 	for (const Boost &one : earlier) {
 		boost.may_not_fit |= one.may_not_fit;
 		if (is_brought || one.machine == machine->id()) {
-			boost.share += one.share;
+			boost.more = one.above(boost.more);
+			boost.factor *= one.factor;
 		} else {
 			// Unheard: the change is about to be made again.
-			machine->_core_store_value(stat, without(machine->get_value(stat), one.share));
+			machine->_core_store_value(stat, one.below(machine->get_value(stat)));
 		}
 	}
-	run_out_with(machine->get_tree()->create_timer(seconds, runs_through_pause(machine)).ptr(), owner, boost);
+	run_out_with(machine->get_tree()->create_timer(seconds, runs_through_pause(machine)).ptr(), boost);
 }
 
 void godot::forget_time(TWMachineBase *machine, const StringName &stat, const String &source) {
 	ERR_FAIL_NULL(machine);
-	const uint64_t owner = owner_of(machine, stat);
-	for (const Boost &boost : taken_out(owner, by(machine, stat, source))) {
-		if (boost.machine != machine->id()) {
-			take_off(owner, stat, boost.share);
-		}
-	}
+	const auto is_meant = by(machine, stat, source);
+	taken_out([&](const Boost &boost) { return is_meant(boost) && boost.machine == machine->id(); });
+	end_each(is_meant);
 }
 
 void godot::forget_times(TWMachineBase *machine) {
 	ERR_FAIL_NULL(machine);
-	taken_out(machine->id(), [](const Boost &) { return true; });
-	taken_out(0, [&](const Boost &boost) { return boost.machine == machine->id(); });
+	taken_out([&](const Boost &boost) { return boost.is_of(machine); });
 	// Whoever puts saved values in their place doesn't know of these.
-	end_each(0, [](const Boost &boost) { return !machine_with(boost.machine); });
+	end_each([](const Boost &boost) { return boost.owner == 0 && !machine_with(boost.machine); });
 }
 
 TypedArray<Array> godot::running_out(TWMachineBase *machine) {
 	TypedArray<Array> running;
 	ERR_FAIL_NULL_V(machine, running);
-	for (const uint64_t owner : { machine->id(), uint64_t(0) }) {
-		each_boost(owner, [&](const Boost &boost) {
-			const SceneTreeTimer *timer = timer_of(boost);
-			if (timer && timer->get_time_left() > 0 && (owner || boost.machine == machine->id())) {
-				running.push_back(Array::make(boost.stat, boost.source, timer->get_time_left()));
-			}
-		});
+	for (const Boost &boost : boosts.get()) {
+		const SceneTreeTimer *timer = boost.is_of(machine) ? timer_of(boost) : nullptr;
+		if (timer && timer->get_time_left() > 0) {
+			running.push_back(Array::make(boost.stat, boost.source, timer->get_time_left()));
+		}
 	}
 	return running;
 }
 
 bool godot::end_boost(TWMachineBase *machine, const StringName &stat, const String &source) {
-	return end_each(owner_of(machine, stat), by(machine, stat, source));
+	return end_each(by(machine, stat, source));
 }
 
 void godot::end_boosts(TWMachineBase *machine, const StringName &stat) {
-	end_each(owner_of(machine, stat), [&](const Boost &boost) { return is_same(boost.stat, stat); });
+	end_each([&, owner = owner_of(machine, stat)](const Boost &boost) { return boost.is_on(owner, stat); });
 }
 
 void godot::end_boosts(const TWMachineBase *machine) {
-	end_each(machine->id(), [](const Boost &) { return true; });
+	end_each([&](const Boost &boost) { return boost.owner == machine->id(); });
 }
 
 void godot::take_over_boosts(TWMachineBase *machine, const TWMachineBase *from, const StringName &stat) {
-	for (Boost &boost : taken_out(from->id(), [&](const Boost &each) { return is_same(each.stat, stat); })) {
+	for (Boost &boost : taken_out([&](const Boost &each) { return each.is_on(from->id(), stat); })) {
 		if (SceneTreeTimer *timer = timer_of(boost)) {
+			boost.owner = owner_of(machine, stat);
 			boost.machine = 0;
-			run_out_with(timer, owner_of(machine, stat), boost);
+			run_out_with(timer, boost);
 		}
 	}
 }
 
 Variant godot::lasting_stat(TWMachineBase *machine, const StringName &stat) {
-	Variant value = machine ? machine->get_value(stat) : TWMachine::global_value(stat);
-	each_boost(owner_of(machine, stat),
-			[&](const Boost &boost) { value = is_same(boost.stat, stat) ? without(value, boost.share) : value; });
-	return value;
+	return lasting_of(owner_of(machine, stat), stat, value_held(machine ? machine->id() : 0, stat));
 }
 
 Dictionary godot::lasting_values(TWMachineBase *machine, const Array &stats) {

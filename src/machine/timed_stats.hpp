@@ -7,13 +7,14 @@
 namespace godot {
 
 // What changes a stat for some seconds: a potion, a boost. The add-on's stats script makes the change for a machine,
-// under the name of its source, and takes it away. Here lies when, and its share of the value: what lasts is the value
-// less all shares. Once the machine has gone, the change ends as its share comes off the value.
+// under the name of its source, and takes it away. Here lies when, and what it makes of the value: what lasts is the
+// value less what was added, or divided by what it was multiplied by. Once the machine has gone, the change ends by
+// that.
 
 // Where there is no machine, a stat is a global value.
 
-// Calls scripts that may change some of these for a while, and finds out the shares.
-void change_stats(TWMachineBase *machine, const Array &stats, const std::function<void()> &change);
+// Calls scripts that may add something to some of these for a while, or multiply them, and finds out what they do.
+void change_stats(TWMachineBase *machine, const Array &stats, bool multiplies, const std::function<void()> &change);
 // The script's change gets this time, in place of any earlier one.
 void run_out_later(TWMachineBase *machine, const StringName &stat, const String &source, double seconds);
 // It stays.

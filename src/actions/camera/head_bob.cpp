@@ -30,8 +30,8 @@ class TWHeadBobAction : public TWMachineAction {
 	StringName step_event;
 
 	struct Memory {
-		// What it bobs. A variable may name another node by now.
-		uint64_t bobbing = 0;
+		// Of what it bobs. A variable may name another node by now.
+		Claim offset;
 	};
 
 	String summary_default() const override {
@@ -137,18 +137,12 @@ static const CharacterBody3D *walker_of(const Work<TWHeadBobAction> &work, const
 									  : work.node<CharacterBody3D>(work->body_path);
 }
 
-// Null for nothing.
-static void take(Work<TWHeadBobAction> &work, const Node3D *bobbing) {
-	const uint64_t id = bobbing ? bobbing->get_instance_id() : 0;
-	const uint64_t before = std::exchange(work.own().bobbing, id);
-	if (Gait *gait = before != id ? gaits.find(before) : nullptr) {
-		gait->offset.end();
-	}
-}
-
 static void bob(Work<TWHeadBobAction> &work, double delta) {
 	Node3D *bobbing = work.node<Node3D>(work->node_path);
-	take(work, bobbing);
+	Claim &offset = work.own().offset;
+	if (offset.object() != bobbing) {
+		offset.end();
+	}
 	if (!bobbing) {
 		return TW_WARN(work, _warn_head_bob, NO_NODE, nullptr);
 	}
@@ -165,9 +159,10 @@ static void bob(Work<TWHeadBobAction> &work, double delta) {
 	const Motion step = walk(*work, gait, on_floor ? Vector2(velocity.x, velocity.z).length() : 0, delta);
 	const Motion landing = land(*work, gait, on_floor, -velocity.y, delta);
 	if (!gait.offset.is_in_force()) {
-		gait.offset = Claim(bobbing, TW_NAME("position"), Variant(), Claim::NUDGE);
+		gait.offset = Claim(bobbing, TW_NAME("position"), Variant(), Claim::BOB);
 	}
-	gait.offset.show(step.offset + landing.offset);
+	offset = gait.offset;
+	offset.show(step.offset + landing.offset);
 
 	// Last, since an event that leaves the state takes the offset off, and it has to stay off.
 	if (step.came_down) {
@@ -178,19 +173,12 @@ static void bob(Work<TWHeadBobAction> &work, double delta) {
 	}
 }
 
-static void start(Work<TWHeadBobAction> &work) {
-	if (Node3D *bobbing = work.node<Node3D>(work->node_path)) {
-		gait_of(bobbing);
-	}
-}
-
 static void stop(Work<TWHeadBobAction> &work) {
-	take(work, nullptr);
+	work.own().offset.end();
 }
 
 TW_DESCRIBE(TWHeadBobAction) {
-	kind.does_once<start>();
-	kind.update<bob>();
+	kind.goes_on<bob>();
 	kind.exit<stop>();
 
 	TW_SETTING(node_path,

@@ -44,8 +44,6 @@ namespace {
 
 // It goes on when the state is left, and when the gun is gone with its design.
 struct Kick {
-	// Up and to the left, in degrees.
-	Vector2 turned;
 	Claim nudge;
 	Ref<Tween> tween;
 };
@@ -54,21 +52,16 @@ Beside<Kick> kicks;
 
 } // namespace
 
-static Vector3 rotation_for(const Vector2 &turned) {
-	return Vector3(Math::deg_to_rad(turned.x), Math::deg_to_rad(turned.y), 0);
-}
-
 static void turn_to(Node3D *node, const LateArguments &arguments) {
-	if (Kick *kick = kicks.find(node)) {
-		kick->turned = arguments[0];
-		kick->nudge.show(rotation_for(kick->turned));
+	if (const Kick *kick = kicks.find(node)) {
+		kick->nudge.show(arguments[0]);
 	}
 }
 
 // What doesn't come back is where the player aims from now on.
 static void settle(Node3D *node, const LateArguments &) {
 	if (Kick *kick = kicks.find(node)) {
-		const Vector3 rest = rotation_for(kick->turned);
+		const Vector3 rest = kick->nudge.value();
 		kick->nudge.end();
 		kicks.forget(node);
 		move_or_turn_by(node, TW_NAME("rotation"), rest);
@@ -82,16 +75,17 @@ static void kick_up(const TWRecoilAction &settings, Node3D *node) {
 	if (kick.tween.is_valid()) {
 		kick.tween->kill();
 	} else {
-		kick.nudge = Claim(node, TW_NAME("rotation"), Variant(), Claim::NUDGE);
+		kick.nudge = Claim(node, TW_NAME("rotation"), Vector3(), Claim::NUDGE);
 	}
-	const Vector2 peak = kick.turned + Vector2(settings.climb, roll_between(-settings.sideways, settings.sideways));
-	const Vector2 settled = peak * real_t(1 - settings.comes_back);
+	const Vector3 turned = kick.nudge.value();
+	const Vector3 up_and_aside(settings.climb, roll_between(-settings.sideways, settings.sideways), 0);
+	const Vector3 peak = turned + up_and_aside * real_t(Math::deg_to_rad(1.0));
+	const Vector3 settled = peak * real_t(1 - settings.comes_back);
 
 	const Callable turn = late_call(node, "Recoil: turn", &turn_to);
 	kick.tween = node->create_tween();
 	kick.tween->set_ease(Tween::EASE_OUT);
-	kick.tween->tween_method(turn, kick.turned, peak, MAX(settings.kick_seconds, briefest))
-			->set_trans(Tween::TRANS_QUAD);
+	kick.tween->tween_method(turn, turned, peak, MAX(settings.kick_seconds, briefest))->set_trans(Tween::TRANS_QUAD);
 	kick.tween->tween_method(turn, peak, settled, MAX(settings.settle_seconds, briefest))->set_trans(Tween::TRANS_SINE);
 	kick.tween->tween_callback(late_call(node, "Recoil: settled", &settle));
 }

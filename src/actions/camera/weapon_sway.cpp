@@ -16,8 +16,8 @@ class TWWeaponSwayAction : public TWMachineAction {
 	double return_speed = 10.0;
 
 	struct Memory {
-		// What it sways. A variable may name another thing by now.
-		uint64_t held = 0;
+		// Of what it sways. A variable may name another thing by now.
+		Claim offset;
 	};
 
 	String summary_default() const override { return vformat("Sway %s as the view turns", name_in_line(node_path)); }
@@ -37,31 +37,25 @@ namespace {
 struct Sway {
 	Claim offset;
 	// How the view was turned then.
-	std::optional<Basis> turn;
+	std::optional<Basis> turn = {};
 };
 
 Beside<Sway> sways;
 
 } // namespace
 
-static void put_back(uint64_t held) {
-	if (Sway *sway = sways.find(held)) {
-		sway->offset.end();
-		sways.forget(held);
-	}
-}
-
 // Puts back what it had before. Null for nothing.
 static void take(Work<TWWeaponSwayAction> &work, Node3D *held) {
-	put_back(std::exchange(work.own().held, held ? held->get_instance_id() : 0));
+	work.own().offset.end();
 	const Node3D *view = held ? Object::cast_to<Node3D>(held->get_parent()) : nullptr;
 	if (!view) {
 		return;
 	}
-	// Another sway may be at work on it, whose offset would otherwise stay for good.
-	put_back(held->get_instance_id());
 	Sway &sway = sways.of(held);
-	sway.offset = Claim(held, TW_NAME("position"), Vector3(), Claim::SWAY);
+	// Another one may be at work on it.
+	sway.offset.end();
+	sway = { Claim(held, TW_NAME("position"), Vector3(), Claim::SWAY) };
+	work.own().offset = sway.offset;
 	if (view->is_inside_tree()) {
 		sway.turn = view->get_global_basis();
 	}
@@ -89,7 +83,7 @@ static Vector3 lag_behind(const Basis &before, const Basis &now) {
 
 static void sway(Work<TWWeaponSwayAction> &work, double delta) {
 	Node3D *held = work.node<Node3D>(work->node_path);
-	if (work.own().held != (held ? held->get_instance_id() : 0)) {
+	if (work.own().offset.object() != held) {
 		take(work, held);
 	}
 	const Node3D *view = held ? Object::cast_to<Node3D>(held->get_parent()) : nullptr;

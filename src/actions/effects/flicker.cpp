@@ -66,8 +66,7 @@ static void start(Work<TWFlickerAction> &work) {
 	own.blinks = !wavers;
 	own.phase = roll_for_show(0, 100);
 	own.next = seconds_until_blink(true, work->flicker);
-	own.share = wavers ? Claim(node, light_energy_name(node), 1.0, Claim::SHARE)
-					   : Claim(node, TW_NAME("visible"), true, Claim::SHARE);
+	own.share = Claim(node, wavers ? light_energy_name(node) : TW_NAME("visible"), 1.0, Claim::SHARE);
 	if (!wavers && !as_truth(value_underneath(node, TW_NAME("visible")))) {
 		TW_WARN(work, _warn_flicker, HIDDEN_ALREADY, node);
 	}

@@ -59,7 +59,7 @@ static void modify_stat(Work<TWModifyStatAction> &work) {
 		}
 		return;
 	}
-	change_stats(work.machine, Array::make(stat), [&] {
+	change_stats(work.machine, Array::make(stat), change == Action::MULTIPLY, [&] {
 		// The time first: whoever watches the stat may change it again, and then has the last word on both.
 		if (work->for_seconds > 0) {
 			run_out_later(work.machine, stat, source, work->for_seconds);

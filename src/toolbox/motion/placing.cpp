@@ -30,6 +30,8 @@ struct Journey {
 	Transform seen;
 	// Whoever places it again, meanwhile, leaves the rest to the first.
 	bool is_being_placed = false;
+	// One that is switched off goes there once it is back, and is seen where it was until then.
+	bool waits = false;
 
 	bool is_under_way() const { return frames_lived_since(done_in - 1) <= 1; }
 };
@@ -74,8 +76,9 @@ Placing::Placing(Object *p_node) {
 			platform = body.get_instance_id();
 			TWMachineBase::core_smooth_moved_in_physics(&body);
 			body.set_notify_local_transform(false);
-			journey.seen = body.get_transform();
-			if (journey.is_under_way()) {
+			const auto last_seen = std::exchange(journey.seen, body.get_transform());
+			const bool waited = std::exchange(journey.waits, !body.can_process());
+			if (journey.is_under_way() || ((waited || journey.waits) && journey.seen == last_seen)) {
 				body.set_transform(journey.goal);
 			} else {
 				journey.goal = journey.seen;

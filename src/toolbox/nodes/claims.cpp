@@ -41,6 +41,7 @@ struct Claimed {
 	// By now or before. A nudge has to leave no trace, and even the slowest mover has to get on.
 	bool is_nudged = false;
 	bool has_place = false;
+	bool bobs = false;
 	int32_t nudges_off = 0;
 	OwnHand own_hand;
 
@@ -88,15 +89,17 @@ Claimed *find_claimed(const Object *object, const StringName &property) {
 } // namespace
 
 static bool is_nudge(Claim::How how) {
-	return how == Claim::NUDGE || how == Claim::SWAY;
+	return how == Claim::NUDGE || how == Claim::BOB || how == Claim::SWAY;
 }
 
 void Claimed::add(const Claimant &p_claimant) {
 	const auto is_above = [&](const Claimant &other) { return other.how == Claim::FIRM; };
 	const auto end = claimants.end();
 	claimants.insert(p_claimant.how == Claim::FIRM ? end : std::find_if(claimants.begin(), end, is_above), p_claimant);
-	is_nudged |= is_nudge(p_claimant.how);
-	has_place |= p_claimant.how == Claim::SWAY;
+	const bool wavers = p_claimant.how == Claim::SHARE && underneath.get_type() == Variant::FLOAT;
+	is_nudged |= wavers || is_nudge(p_claimant.how);
+	has_place |= wavers || p_claimant.how == Claim::SWAY;
+	bobs |= p_claimant.how == Claim::BOB;
 }
 
 Variant Claimed::changed_by_hand(const Variant &p_value, const Variant &p_now) const {
@@ -114,6 +117,7 @@ Variant Claimed::shown_by(const Claimant &p_claimant, const Variant &p_below) co
 	const bool is_truth = p_below.get_type() == Variant::BOOL;
 	switch (p_claimant.how) {
 		case Claim::SHARE:
+		case Claim::FADE:
 			return is_truth ? Variant(bool(p_below) && bool(p_claimant.value))
 							: worked_out(p_below, Variant::OP_MULTIPLY, p_claimant.value);
 		case Claim::OPPOSITE:
@@ -121,6 +125,7 @@ Variant Claimed::shown_by(const Claimant &p_claimant, const Variant &p_below) co
 		case Claim::RESTLESS:
 			return p_claimant.is_overruled && is_off ? p_below : p_claimant.value;
 		case Claim::NUDGE:
+		case Claim::BOB:
 		case Claim::SWAY:
 			return nudges_off > 0 ? p_below : worked_out(p_below, Variant::OP_ADD, p_claimant.value);
 		default:
@@ -168,11 +173,17 @@ void Claimed::note_own_hand() {
 	if (is_shown(now)) {
 		return;
 	}
-	if (is_nudged) {
-		const Variant meant = own_hand.underneath(underneath, shown, now, has_place);
-		change([&](const Variant &) { return meant; });
-	} else {
-		change([&](const Variant &value) { return changed_by_hand(value, now); });
+	Variant written = now;
+	for (const Claimant &claimant : claimants) {
+		if (claimant.how == Claim::FADE) {
+			written = with_part(written, claimant.path, part_of(shown, claimant.path));
+		}
+	}
+	if (!is_shown(written)) {
+		const Variant meant = bobs ? moved_along(underneath, shown, written)
+				: is_nudged		   ? own_hand.underneath(underneath, shown, written, has_place)
+								   : Variant();
+		change([&](const Variant &value) { return is_nudged ? meant : changed_by_hand(value, written); });
 	}
 	shown = now;
 	tell_copies(object);

@@ -29,12 +29,17 @@ public:
 		STEADY,
 		// Goes on changing the value. A later change for good waits underneath, unless it switches the thing off.
 		RESTLESS,
-		// Its value is the share that is left of what lies below it: half the light, or none at all.
+		// Its value is the share that is left of what lies below it: half the light, or none at all. What a script
+		// writes of the light is taken as with SWAY.
 		SHARE,
+		// The same of what comes or goes slowly, but what others write there meanwhile is written over.
+		FADE,
 		// Keeps the opposite of what lies below it, whatever its value.
 		OPPOSITE,
-		// Is added to what lies below it: a kick, a step, a recoil. Whatever else moves the thing moves it from there.
+		// Is added to what lies below it: a kick, a recoil. Whatever else moves the thing moves it from there.
 		NUDGE,
+		// The same of one that never rests, as a walker's head: whoever else writes it goes on from what shows.
+		BOB,
 		// The same on a thing that has its place, as a gun has in the hand: what a script writes there once is a new
 		// place, not a step.
 		SWAY,

@@ -56,7 +56,7 @@ void Fading::begin(Object *p_object, bool p_comes, const Ref<Tween> &p_tween, do
 	}
 	const EndedChange earlier(p_object, comes.get());
 	const double share = share_of(p_object, p_comes ? 0 : 1);
-	fade.amount = Claim(p_object, amount.get(), share, Claim::SHARE);
+	fade.amount = Claim(p_object, amount.get(), share, Claim::FADE);
 	Fade last = take(p_object);
 	last.amount.end();
 	fades.of(p_object) = fade;

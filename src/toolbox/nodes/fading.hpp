@@ -10,8 +10,8 @@
 namespace godot {
 
 // One way to come and go slowly: an item fades in and out of sight, a light is switched on and off. Whether the thing
-// is there changes at once and for good; what is still to be seen of it, or not yet, is claimed. So whoever changes its
-// colour or its energy meanwhile, switches it off or copies it needn't know that it fades.
+// is there changes at once and for good; what is still to be seen of it, or not yet, is claimed. So whoever tints it,
+// switches it off or copies it meanwhile needn't know that it fades. What a script writes there is written over.
 //     static Fading sight({ "visible", "modulate:a", "tarnwick_fade", "tarnwick_fading_in", "tarnwick_alpha" });
 //     sight.begin(label, false, label->create_tween(), 0.5);
 class Fading {

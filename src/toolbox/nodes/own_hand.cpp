@@ -11,31 +11,19 @@
 
 using namespace godot;
 
-// In a colour or a vector.
-static int32_t numbers_in(const Variant &value) {
-	const Variant::Type type = value.get_type();
-	return type == Variant::VECTOR2 ? 2 : type == Variant::VECTOR3 ? 3 : type == Variant::COLOR ? 4 : 0;
-}
-
-static Variant number_in(const Variant &value, int32_t at) {
-	bool is_valid = false;
-	bool is_outside = false;
-	return value.get_indexed(at, is_valid, is_outside);
-}
-
 bool godot::is_about(const Variant &one, const Variant &other) {
-	if (one.get_type() == Variant::FLOAT && other.get_type() == Variant::FLOAT) {
-		return Math::is_equal_approx(float(one), float(other));
+	switch (one.get_type() == other.get_type() ? one.get_type() : Variant::NIL) {
+		case Variant::FLOAT:
+			return Math::is_equal_approx(float(one), float(other));
+		case Variant::VECTOR2:
+			return Vector2(one).is_equal_approx(other);
+		case Variant::VECTOR3:
+			return Vector3(one).is_equal_approx(other);
+		case Variant::COLOR:
+			return Color(one).is_equal_approx(other);
+		default:
+			return one == other;
 	}
-	if (one == other) {
-		return true;
-	}
-	const int32_t numbers = one.get_type() == other.get_type() ? numbers_in(one) : 0;
-	int32_t same = 0;
-	while (same < numbers && is_about(number_in(one, same), number_in(other, same))) {
-		same++;
-	}
-	return numbers > 0 && same == numbers;
 }
 
 Variant godot::moved_along(const Variant &value, const Variant &from, const Variant &to) {
@@ -43,16 +31,19 @@ Variant godot::moved_along(const Variant &value, const Variant &from, const Vari
 }
 
 Variant godot::with_change(Variant value, const Variant &from, const Variant &to) {
-	const int32_t numbers = value.get_type() == to.get_type() ? numbers_in(to) : 0;
-	for (int32_t i = 0; i < numbers; i++) {
-		const Variant number = number_in(to, i);
-		bool is_valid = false;
-		bool is_outside = false;
-		if (number != number_in(from, i)) {
+	const bool has_parts = to.get_type() == Variant::COLOR || is_vector(to);
+	if (!has_parts || value.get_type() != to.get_type()) {
+		return to;
+	}
+	bool is_valid = false;
+	bool is_outside = false;
+	for (int32_t i = 0; i < 4; i++) {
+		const Variant number = to.get_indexed(i, is_valid, is_outside);
+		if (number != from.get_indexed(i, is_valid, is_outside)) {
 			value.set_indexed(i, number, is_valid, is_outside);
 		}
 	}
-	return numbers > 0 ? value : to;
+	return value;
 }
 
 double OwnHand::Way::go_to(const Variant &p_end) {

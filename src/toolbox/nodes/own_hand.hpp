@@ -13,8 +13,8 @@ namespace godot {
 bool is_about(const Variant &one, const Variant &other);
 // `value`, moved along as somebody takes something from one value to another.
 Variant moved_along(const Variant &value, const Variant &from, const Variant &to);
-// `value` with what he has changed from one value to another. Of a colour or a vector that may be a part only, as it is
-// in a fade. The look is exact: far out, a slow step is a small part of a number.
+// `value` with what he has changed from one value to another. Of a colour or a vector that may be a part only. The look
+// is exact: far out, a slow step is a small part of a number.
 Variant with_change(Variant value, const Variant &from, const Variant &to);
 
 // Whoever else writes a thing on which nudges lie. Either he goes on from what he has read there, and takes the nudge

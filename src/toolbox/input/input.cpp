@@ -260,9 +260,12 @@ static bool share_a_button(const StringName &one, const StringName &other) {
 		return true; // Any Key or Button has no action.
 	}
 	InputMap *map = InputMap::get_singleton();
-	const Array events = map->action_get_events(action);
-	return std::any_of(events.begin(), events.end(),
-			[&](const Variant &event) { return map->event_is_action(event, other_action); });
+	for (const Variant &event : Array(map->action_get_events(action))) {
+		if (map->event_is_action(event, other_action)) {
+			return true;
+		}
+	}
+	return false;
 }
 
 static bool has_led_here(const TWMachineBase *machine, const StringName &input, const Press &press) {

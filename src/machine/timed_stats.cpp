@@ -11,6 +11,7 @@
 #include <godot_cpp/classes/scene_tree_timer.hpp>
 
 #include <algorithm>
+#include <functional>
 #include <vector>
 
 using namespace godot;
@@ -35,16 +36,14 @@ struct Boost {
 	// Higher than that of all before it.
 	uint64_t number = 0;
 
-	bool is_on(uint64_t p_owner, const StringName &p_stat) const { return owner == p_owner && is_same(stat, p_stat); }
-	bool is_of(const TWMachineBase *p_machine) const { return owner == p_machine->id() || machine == p_machine->id(); }
 	double above(double p_below) const { return p_below * factor + more; }
 	Variant below(const Variant &p_value) const;
 };
 
 using Boosts = std::vector<Boost>;
 
-// The newest last.
-Lasting<Boosts> boosts;
+// By their owners, the newest last.
+Lasting<HashMap<uint64_t, Boosts>> boosts;
 uint64_t boosts_yet = 0;
 
 TWMachineBase *machine_with(uint64_t id) {
@@ -56,24 +55,38 @@ uint64_t owner_of(TWMachineBase *machine, const StringName &stat) {
 	return !machine || (node && node->is_global_value(stat)) ? 0 : machine->id();
 }
 
+Boosts of_owner(uint64_t owner) {
+	const Boosts *all = boosts.get().getptr(owner);
+	return all ? *all : Boosts();
+}
+
 template <typename F>
-Boosts those(F is_meant) {
-	Boosts found;
-	std::copy_if(boosts.get().begin(), boosts.get().end(), std::back_inserter(found), is_meant);
+Boosts those(uint64_t owner, F is_meant) {
+	Boosts found = of_owner(owner);
+	found.erase(std::remove_if(found.begin(), found.end(), std::not_fn(is_meant)), found.end());
 	return found;
 }
 
 template <typename F>
-Boosts taken_out(F is_meant) {
-	const Boosts taken = those(is_meant);
-	boosts.get() = those([&](const Boost &boost) { return !is_meant(boost); });
+Boosts taken_out(uint64_t owner, F is_meant) {
+	const Boosts taken = those(owner, is_meant);
+	const Boosts left = those(owner, std::not_fn(is_meant));
+	if (left.empty()) {
+		boosts.get().erase(owner);
+	} else {
+		boosts.get()[owner] = left;
+	}
 	return taken;
 }
 
+bool any(const Boost &) {
+	return true;
+}
+
 // The machine's, and what one that has gone left behind.
-auto by(TWMachineBase *machine, const StringName &stat, const String &source) {
-	return [=, owner = owner_of(machine, stat)](const Boost &boost) {
-		return boost.is_on(owner, stat) && boost.source == source &&
+auto by(const TWMachineBase *machine, const StringName &stat, const String &source) {
+	return [=](const Boost &boost) {
+		return is_same(boost.stat, stat) && boost.source == source &&
 				(boost.machine == machine->id() || !machine_with(boost.machine));
 	};
 }
@@ -94,8 +107,9 @@ Variant value_held(uint64_t owner, const StringName &stat) {
 }
 
 Variant lasting_of(uint64_t owner, const StringName &stat, Variant value) {
-	for (auto boost = boosts.get().rbegin(); boost != boosts.get().rend(); ++boost) {
-		value = boost->is_on(owner, stat) ? boost->below(value) : value;
+	const Boosts all = of_owner(owner);
+	for (auto boost = all.rbegin(); boost != all.rend(); ++boost) {
+		value = is_same(boost->stat, stat) ? boost->below(value) : value;
 	}
 	return value;
 }
@@ -103,10 +117,10 @@ Variant lasting_of(uint64_t owner, const StringName &stat, Variant value) {
 // The newest boost, if any runs, and what they all make of what lasts.
 std::pair<Boost *, double> boosted(uint64_t owner, const StringName &stat, double lasting) {
 	Boost *newest = nullptr;
-	for (Boost &boost : boosts.get()) {
-		if (boost.is_on(owner, stat)) {
-			lasting = boost.above(lasting);
-			newest = &boost;
+	if (Boosts *all = boosts.get().getptr(owner)) {
+		for (Boost &boost : *all) {
+			lasting = is_same(boost.stat, stat) ? boost.above(lasting) : lasting;
+			newest = is_same(boost.stat, stat) ? &boost : newest;
 		}
 	}
 	return { newest, lasting };
@@ -115,7 +129,7 @@ std::pair<Boost *, double> boosted(uint64_t owner, const StringName &stat, doubl
 void end(const Boost &boost) {
 	const StringName &stat = boost.stat;
 	const double lasting = as_number(lasting_of(boost.owner, stat, value_held(boost.owner, stat)));
-	if (taken_out([&](const Boost &each) { return each.number == boost.number; }).empty()) {
+	if (taken_out(boost.owner, [&](const Boost &each) { return each.number == boost.number; }).empty()) {
 		return;
 	}
 	const MachineHandle machine(machine_with(boost.machine));
@@ -140,10 +154,20 @@ void end(const Boost &boost) {
 }
 
 template <typename F>
-bool end_each(F is_meant) {
-	const Boosts ending = those(is_meant);
+bool end_each(uint64_t owner, F is_meant) {
+	const Boosts ending = those(owner, is_meant);
 	std::for_each(ending.begin(), ending.end(), &end);
 	return !ending.empty();
+}
+
+template <typename F>
+Boosts left_behind(F is_meant) {
+	for (const KeyValue<uint64_t, Boosts> &entry : boosts.get()) {
+		if (entry.key && !machine_with(entry.key) && std::any_of(entry.value.begin(), entry.value.end(), is_meant)) {
+			return taken_out(entry.key, is_meant);
+		}
+	}
+	return Boosts();
 }
 
 SceneTreeTimer *timer_of(const Boost &boost) {
@@ -153,16 +177,18 @@ SceneTreeTimer *timer_of(const Boost &boost) {
 void run_out_with(SceneTreeTimer *timer, Boost boost) {
 	boost.timer = timer->get_instance_id();
 	boost.number = ++boosts_yet;
-	for (Boost &other : boosts.get()) {
-		if (other.is_on(boost.owner, boost.stat) && other.machine != boost.machine) {
+	Boosts &all = boosts.get()[boost.owner];
+	for (Boost &other : all) {
+		if (is_same(other.stat, boost.stat) && other.machine != boost.machine) {
 			other.may_not_fit = boost.may_not_fit = true;
 		}
 	}
-	boosts.get().push_back(boost);
+	all.push_back(boost);
 	timer->connect(TW_NAME("timeout"),
-			late_call(timer, "Modify Stat: run out", [](const SceneTreeTimer *over, const LateArguments &) {
-				end_each([&](const Boost &each) { return each.timer == over->get_instance_id(); });
-			}));
+			late_call(timer, "Modify Stat: run out",
+					[owner = boost.owner](const SceneTreeTimer *over, const LateArguments &) {
+						end_each(owner, [&](const Boost &each) { return each.timer == over->get_instance_id(); });
+					}));
 }
 
 } // namespace
@@ -174,12 +200,14 @@ void godot::change_stats(
 	const uint64_t before = boosts_yet;
 	change();
 	const auto is_new = [&](const Boost &boost) { return boost.number > before && boost.machine == held.get_id(); };
-	for (const Boost &made : held.get() ? those(is_new) : Boosts()) {
-		const auto [newest, wanted] = boosted(made.owner, made.stat, as_number(lasting.get(made.stat, 0.0)));
-		const double value = as_number(machine->get_value(made.stat));
-		const double times = multiplies && wanted != 0 && value != 0 ? value / wanted : 1.0;
-		newest->factor *= times;
-		newest->more = newest->more * times + value - wanted * times;
+	for (const uint64_t owner : { held.get_id(), uint64_t(0) }) {
+		for (const Boost &made : held.get() ? those(owner, is_new) : Boosts()) {
+			const auto [newest, wanted] = boosted(made.owner, made.stat, as_number(lasting.get(made.stat, 0.0)));
+			const double value = as_number(machine->get_value(made.stat));
+			const double times = multiplies && wanted != 0 && value != 0 ? value / wanted : 1.0;
+			newest->factor *= times;
+			newest->more = newest->more * times + value - wanted * times;
+		}
 	}
 }
 
@@ -189,17 +217,15 @@ void godot::run_out_later(TWMachineBase *machine, const StringName &stat, const 
 		forget_time(machine, stat, source);
 	}
 	ERR_FAIL_COND(!machine->is_inside_tree());
-	Boosts earlier = taken_out(by(machine, stat, source));
+	const uint64_t owner = owner_of(machine, stat);
+	const auto is_meant = by(machine, stat, source);
+	Boosts earlier = taken_out(owner, is_meant);
 	// A script that takes a machine's variables along to the next scene goes on there before the first state.
 	const bool is_brought = machine->_core_live_runs() == 0;
 	if (is_brought && earlier.empty()) {
-		const Boosts left_behind = those([&](const Boost &boost) {
-			return is_same(boost.stat, stat) && boost.source == source && boost.owner && !machine_with(boost.owner);
-		});
-		earlier = taken_out(
-				[&](const Boost &boost) { return !left_behind.empty() && boost.number == left_behind[0].number; });
+		earlier = left_behind(is_meant);
 	}
-	Boost boost = { owner_of(machine, stat), stat, source, machine->id(), is_brought };
+	Boost boost = { owner, stat, source, machine->id(), is_brought };
 	for (const Boost &one : earlier) {
 		boost.may_not_fit |= one.may_not_fit;
 		if (is_brought || one.machine == machine->id()) {
@@ -215,44 +241,48 @@ void godot::run_out_later(TWMachineBase *machine, const StringName &stat, const 
 
 void godot::forget_time(TWMachineBase *machine, const StringName &stat, const String &source) {
 	ERR_FAIL_NULL(machine);
+	const uint64_t owner = owner_of(machine, stat);
 	const auto is_meant = by(machine, stat, source);
-	taken_out([&](const Boost &boost) { return is_meant(boost) && boost.machine == machine->id(); });
-	end_each(is_meant);
+	taken_out(owner, [&](const Boost &boost) { return is_meant(boost) && boost.machine == machine->id(); });
+	end_each(owner, is_meant);
 }
 
 void godot::forget_times(TWMachineBase *machine) {
 	ERR_FAIL_NULL(machine);
-	taken_out([&](const Boost &boost) { return boost.is_of(machine); });
+	taken_out(machine->id(), any);
+	taken_out(0, [&](const Boost &boost) { return boost.machine == machine->id(); });
 	// Whoever puts saved values in their place doesn't know of these.
-	end_each([](const Boost &boost) { return boost.owner == 0 && !machine_with(boost.machine); });
+	end_each(0, [](const Boost &boost) { return !machine_with(boost.machine); });
 }
 
 TypedArray<Array> godot::running_out(TWMachineBase *machine) {
 	TypedArray<Array> running;
 	ERR_FAIL_NULL_V(machine, running);
-	for (const Boost &boost : boosts.get()) {
-		const SceneTreeTimer *timer = boost.is_of(machine) ? timer_of(boost) : nullptr;
-		if (timer && timer->get_time_left() > 0) {
-			running.push_back(Array::make(boost.stat, boost.source, timer->get_time_left()));
+	for (const uint64_t owner : { machine->id(), uint64_t(0) }) {
+		for (const Boost &boost : of_owner(owner)) {
+			const SceneTreeTimer *timer = owner || boost.machine == machine->id() ? timer_of(boost) : nullptr;
+			if (timer && timer->get_time_left() > 0) {
+				running.push_back(Array::make(boost.stat, boost.source, timer->get_time_left()));
+			}
 		}
 	}
 	return running;
 }
 
 bool godot::end_boost(TWMachineBase *machine, const StringName &stat, const String &source) {
-	return end_each(by(machine, stat, source));
+	return end_each(owner_of(machine, stat), by(machine, stat, source));
 }
 
 void godot::end_boosts(TWMachineBase *machine, const StringName &stat) {
-	end_each([&, owner = owner_of(machine, stat)](const Boost &boost) { return boost.is_on(owner, stat); });
+	end_each(owner_of(machine, stat), [&](const Boost &boost) { return is_same(boost.stat, stat); });
 }
 
 void godot::end_boosts(const TWMachineBase *machine) {
-	end_each([&](const Boost &boost) { return boost.owner == machine->id(); });
+	end_each(machine->id(), any);
 }
 
 void godot::take_over_boosts(TWMachineBase *machine, const TWMachineBase *from, const StringName &stat) {
-	for (Boost &boost : taken_out([&](const Boost &each) { return each.is_on(from->id(), stat); })) {
+	for (Boost &boost : taken_out(from->id(), [&](const Boost &each) { return is_same(each.stat, stat); })) {
 		if (SceneTreeTimer *timer = timer_of(boost)) {
 			boost.owner = owner_of(machine, stat);
 			boost.machine = 0;

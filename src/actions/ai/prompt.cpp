@@ -17,6 +17,7 @@
 #include <godot_cpp/classes/label3d.hpp>
 #include <godot_cpp/classes/node2d.hpp>
 #include <godot_cpp/classes/scene_tree.hpp>
+#include <godot_cpp/classes/window.hpp>
 
 #include <algorithm>
 #include <vector>

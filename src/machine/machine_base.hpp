@@ -103,6 +103,9 @@ public:
 	// For an action that comes too early, while others of its kind are still to come: it is entered again once all that
 	// join at the end of the frame have begun.
 	void begin_after_frame();
+	// For one that can't begin yet, and nobody knows when: it is entered again in the next frame. Only those listed
+	// after it wait.
+	void begin_in_next_frame();
 
 	// The state around it.
 

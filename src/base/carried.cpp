@@ -1,8 +1,11 @@
 #include "carried.hpp"
 
+#include "known_paths.hpp"
 #include "lasting.hpp"
 #include "name.hpp"
 #include "nodes.hpp"
+
+#include <godot_cpp/variant/callable_method_pointer.hpp>
 
 #include <algorithm>
 #include <vector>
@@ -26,13 +29,15 @@ struct Away {
 };
 
 Lasting<std::vector<Away>> away;
+// Who has just left for good, and the parent that he had.
+HeldNode leaver, left;
 
 bool is_anybody_away() {
 	return !away.get().empty();
 }
 
 Node *parent_at_home(const Node *node) {
-	return is_carried(node) ? first_parent_of(node) : node->get_parent();
+	return is_carried(node) ? first_parent_of(node) : node == leaver.get() ? left.get() : node->get_parent();
 }
 
 // Its own child comes before one that it only carries.
@@ -93,8 +98,20 @@ void godot::note_back(Node *node) {
 	}
 }
 
+static void forget_leaver() {
+	leaver = HeldNode();
+	KnownPaths::forget();
+}
+
+void godot::note_leaving(const Node *node) {
+	leaver = HeldNode(node);
+	left = HeldNode(node->get_parent());
+	callable_mp_static(&forget_leaver).call_deferred();
+}
+
 Node *godot::node_from_home(const Node *from, const NodePath &path) {
-	if (!is_anybody_away() || !from->is_inside_tree() || !names_something(path)) {
+	const bool leads_home = leaver.get() || (is_anybody_away() && names_something(path));
+	if (!leads_home || !from->is_inside_tree()) {
 		return nullptr;
 	}
 	Node *at = path.is_absolute() ? nullptr : const_cast<Node *>(from);

@@ -21,6 +21,10 @@ void note_carried(const Node *node);
 // For one that is back. The hand may have held its namesake, and the engine given it another name.
 void note_back(Node *node);
 
+// For one that his own machine is about to move elsewhere for good. What it does after that goes by paths from where he
+// was, so these lead from there until the frame ends.
+void note_leaving(const Node *node);
+
 // Where a path leads when everybody is at home. Null for one that only leads up, which tells who carries it, and when
 // nobody is away.
 Node *node_from_home(const Node *from, const NodePath &path);

@@ -11,14 +11,14 @@ using namespace godot;
 
 static uint64_t tree_changes = 1;
 
-static void note_change() {
+void KnownPaths::forget() {
 	tree_changes++;
 }
 
 void KnownPaths::watch(SceneTree *p_tree) {
 	static uint64_t watched = 0;
 	if (std::exchange(watched, p_tree->get_instance_id()) != p_tree->get_instance_id()) {
-		p_tree->connect(TW_NAME("tree_changed"), callable_mp_static(&note_change));
+		p_tree->connect(TW_NAME("tree_changed"), callable_mp_static(&KnownPaths::forget));
 	}
 }
 

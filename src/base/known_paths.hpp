@@ -13,6 +13,8 @@ class KnownPaths {
 public:
 	// As the one who asks enters the tree.
 	static void watch(SceneTree *p_tree);
+	// They may lead elsewhere from now on.
+	static void forget();
 
 	Node *at(const Node *p_from, const NodePath &p_path);
 

@@ -63,17 +63,20 @@ inline Variant own_copy(const Variant &value) {
 // The engine reads back what is no deeper than this, though a dictionary takes two levels in the file.
 constexpr int deepest_list = 200;
 
-// Asks of the value, or of all that lie in a list or a table, the keys too. The answer is yes for what goes too deep.
+// Asks of the value, or of all that lie in a list or a table, also of the objects that are keys there. The answer is
+// yes for what goes too deep.
 template <typename F>
 bool holds_one(const Variant &value, F is_meant, int depth = 0) {
-	if (value.get_type() == Variant::DICTIONARY) {
-		const Dictionary table = value;
-		return holds_one(table.keys(), is_meant, depth) || holds_one(table.values(), is_meant, depth);
-	}
-	if (value.get_type() != Variant::ARRAY) {
+	if (value.get_type() != Variant::ARRAY && value.get_type() != Variant::DICTIONARY) {
 		return is_meant(value);
 	}
-	const Array items = value;
+	const Dictionary table = value.get_type() == Variant::DICTIONARY ? Dictionary(value) : Dictionary();
+	for (const Variant &key : table.keys()) {
+		if (key.get_type() == Variant::OBJECT && is_meant(key)) {
+			return true;
+		}
+	}
+	const Array items = value.get_type() == Variant::ARRAY ? Array(value) : table.values();
 	for (int64_t i = 0; i < items.size(); i++) {
 		if (depth == deepest_list || holds_one(items[i], is_meant, depth + 1)) {
 			return true;

@@ -123,7 +123,7 @@ protected:
 
 	void write(const StringName &p_variable, const Variant &p_value) const {
 		if (!is_empty(p_variable) && this->machine_exists()) {
-			this->machine->set_value(p_variable, p_value);
+			this->machine->replace_value(p_variable, p_value);
 		}
 	}
 

@@ -36,14 +36,14 @@ bool godot::store_result(TWMachineBase *machine, const StringName &variable, con
 	const bool becomes_a_fraction = type == Variant::INT && found && found->get_type() == Variant::FLOAT;
 	const bool empties = holds_nothing(result) && can_be_empty(machine, variable);
 	if (!found || found->get_type() == type || becomes_a_fraction || empties) {
-		machine->set_value(variable, result);
+		machine->replace_value(variable, result);
 		return true;
 	}
 	// To become text, an object may ask its script.
 	const StringName name = variable;
 	const std::optional<Variant> fitted = fit(Variant(*found), result);
 	if (fitted) {
-		machine->set_value(name, *fitted);
+		machine->replace_value(name, *fitted);
 	}
 	return fitted.has_value();
 }

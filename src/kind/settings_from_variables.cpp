@@ -101,8 +101,9 @@ Variant SettingsFromVariables::Source::value_for(Object *p_object, TWMachineBase
 		return typed_in;
 	}
 	if (takes_any_type) {
-		// Most of these settings start with true or a fraction, which asks for nothing.
-		const bool asks = typed_in.get_type() != Variant::BOOL && typed_in.get_type() != Variant::FLOAT;
+		// Whatever else is typed in, such as the true, the fraction or the vector that most of these settings start
+		// with, asks for nothing but the place of a node.
+		const bool asks = typed_in.get_type() == Variant::INT || is_text(typed_in) || as_node(held);
 		return holds_nothing(held) ? Variant() : asks ? fit(typed_in, held).value_or(held) : held;
 	}
 	const std::optional<Variant> fitted = fit(typed_in, held);

@@ -182,6 +182,8 @@ struct Interpreter {
 	};
 	LocalVector<Part> parts;
 	MachineHandle whole;
+	// Of a part: what it was lent, and has set to nothing else since.
+	std::unique_ptr<Dictionary> lent;
 
 	// Events.
 	TakenEvent last_event;

@@ -237,9 +237,10 @@ void Interpreter::machine_is_gone() {
 
 // Parts.
 
-void TWMachineBase::add_part(TWMachineBase *part, const Callable &give_back) {
+void TWMachineBase::add_part(TWMachineBase *part, const Callable &give_back, const Dictionary &lent) {
 	interpreter->parts.push_back({ MachineHandle(part), part->get_process_mode(), give_back });
 	part->interpreter->whole = MachineHandle(this);
+	part->interpreter->lent = std::make_unique<Dictionary>(lent);
 	interpreter->share_process_mode();
 }
 

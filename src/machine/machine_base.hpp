@@ -103,6 +103,9 @@ public:
 	// For an action that comes too early, while others of its kind are still to come: it is entered again once all that
 	// join at the end of the frame have begun.
 	void begin_after_frame();
+	// For one that can't begin yet, and nobody knows when: it is entered again in the next frame. Only those listed
+	// after it wait.
+	void begin_in_next_frame();
 
 	// The state around it.
 
@@ -163,6 +166,8 @@ public:
 	// Without a copy: to be looked at before anything is written or called. Null for one that the machine doesn't have.
 	const Variant *find_value(const StringName &variable_name) const;
 	void set_value(const StringName &variable_name, const Variant &value);
+	// The same with a value that has nothing to do with what it held before, as a sum has.
+	void replace_value(const StringName &variable_name, const Variant &value);
 	// To a variable that holds a fraction and concerns nothing else. False, with nothing done, for any other.
 	bool add_to(const StringName &variable_name, double added);
 	// [lowest, highest], nil where there is no limit.
@@ -248,8 +253,8 @@ public:
 	void process_mode_changed();
 	// Another machine that runs a template for one of this one's states. It is paused and works in the game's pause as
 	// this one does, and hears what others send to this one. `give_back` is called when the values that it shares with
-	// this one are wanted before it ends.
-	void add_part(TWMachineBase *part, const Callable &give_back);
+	// this one are wanted before it ends. A variable that the part sets is taken out of `lent`.
+	void add_part(TWMachineBase *part, const Callable &give_back, const Dictionary &lent);
 	void have_parts_give_back();
 	void remove_part(TWMachineBase *part);
 	bool is_part() const;

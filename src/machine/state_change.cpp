@@ -342,6 +342,12 @@ void TWMachineBase::begin_after_frame() {
 	}
 }
 
+void TWMachineBase::begin_in_next_frame() {
+	if (interpreter->current_slot >= 0) {
+		interpreter->current->slots[interpreter->current_slot].entered = false;
+	}
+}
+
 // Nodes join at the end of the frame, and those who wait for them may add more.
 void Interpreter::go_on_after_others(int32_t p_nodes) {
 	late_call(machine, "TWMachine: go on", [=](TWMachineBase *later, const LateArguments &) {

@@ -143,19 +143,18 @@ void Interpreter::exit_slot(Run &p_run, uint32_t p_slot) {
 	}
 }
 
-// An action that waits for the previous one starts when that has finished. Disabled ones are passed over.
+// An action that waits for the previous one starts when that has finished, any other when those above it have begun.
+// Disabled ones are passed over.
 bool Interpreter::is_ready(const Run &p_run, uint32_t p_slot) const {
 	const CompiledAction &wanted = p_run.actions->slots[p_slot];
 	if (!wanted.action || p_run.slots[p_slot].entered || p_run.slots[p_slot].finished || p_run.is_held_back) {
 		return false;
 	}
-	if (!wanted.waits_for_previous()) {
-		return true;
-	}
+	const bool waits = wanted.waits_for_previous();
 	for (uint32_t before = p_slot; before-- > 0;) {
 		const CompiledAction &action = p_run.actions->slots[before];
-		if (action.action && !action.is_disabled()) {
-			return p_run.slots[before].finished;
+		if (action.action && !action.is_disabled() && (waits || !action.waits_for_previous())) {
+			return p_run.slots[before].finished || (!waits && p_run.slots[before].entered);
 		}
 	}
 	return true;

@@ -191,6 +191,13 @@ static StringName own_name(const StringName &p_name) {
 	return p_name;
 }
 
+void TWMachineBase::replace_value(const StringName &variable_name, const Variant &value) {
+	if (interpreter->lent) {
+		interpreter->lent->erase(variable_name);
+	}
+	set_value(variable_name, value);
+}
+
 void TWMachineBase::set_value(const StringName &variable_name, const Variant &value) {
 	AtWork work(*interpreter);
 	if (work->write_in_place(variable_name, value) || work->settled.has(variable_name)) {

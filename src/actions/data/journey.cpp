@@ -7,16 +7,17 @@
 
 using namespace godot;
 
-// One number stands for all parts of a place, and for a grey.
+// One number stands for all parts of a place, and for a grey. A node stands for where it is.
 static Variant in_kind_of(const Variant &start, const Variant &value) {
 	const double n = as_number(value);
+	const bool is_a_place = is_vector(value) || value.get_type() == Variant::OBJECT;
 	switch (start.get_type()) {
 		case Variant::VECTOR2:
 		case Variant::VECTOR2I:
-			return is_vector(value) ? as_vector2(value) : Vector2(n, n);
+			return is_a_place ? as_vector2(value) : Vector2(n, n);
 		case Variant::VECTOR3:
 		case Variant::VECTOR3I:
-			return is_vector(value) ? as_vector3(value) : Vector3(n, n, n);
+			return is_a_place ? as_vector3(value) : Vector3(n, n, n);
 		case Variant::COLOR:
 			return value.get_type() == Variant::COLOR ? Color(value) : Color(n, n, n, Color(start).a);
 		default:

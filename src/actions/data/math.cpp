@@ -165,12 +165,10 @@ static void store(Work<TWMathAction> &work, double times) {
 		store_income(work, work->store_in, answer);
 	} else if (starts_whole) {
 		work.store(work->store_in, whole);
+	} else if (is_same(work->first_variable, work->store_in) &&
+			is_any_of(work->operation, TWMathAction::ADD, TWMathAction::SUBTRACT)) {
+		store_sum(work.machine, work->store_in, keep_whole(work.machine, work->store_in, answer));
 	} else {
-		const bool adds_to_itself = is_same(work->first_variable, work->store_in) &&
-				(work->operation == TWMathAction::ADD || work->operation == TWMathAction::SUBTRACT);
-		if (adds_to_itself && holds_int(work, work->store_in)) {
-			take_income_along(work.machine, work->store_in, whole);
-		}
 		work.store_number(work->store_in, answer);
 	}
 }

@@ -96,9 +96,7 @@ static void count(Work<TWSetVariableAction> &work, double share) {
 	}
 	const bool is_whole = held.get_type() == Variant::INT;
 	if (const auto sum = work->adds() ? whole_sum(held, added) : std::nullopt) {
-		take_income_along(work.machine, work->variable_name, *sum);
-		work.store(work->variable_name, *sum);
-		return;
+		return store_sum(work.machine, work->variable_name, *sum);
 	}
 	if (is_whole && goes_by_time(work)) {
 		return store_income(work, work->variable_name, exact_number_in(work.machine, work->variable_name) + added);
@@ -106,11 +104,8 @@ static void count(Work<TWSetVariableAction> &work, double share) {
 	const Variant result = work->adds()
 			? worked_out(held, work->value, 0, [times](const auto &a, const auto &b) { return a + b * times; })
 			: worked_out(held, work->value, 1, [](const auto &a, const auto &b) { return a * b; });
-	if (is_whole && result.get_type() == Variant::FLOAT) {
-		work.store_number(work->variable_name, result);
-	} else {
-		work.store(work->variable_name, result);
-	}
+	store_sum(work.machine, work->variable_name,
+			result.get_type() == Variant::FLOAT ? keep_whole(work.machine, work->variable_name, result) : result);
 }
 
 static void change(Work<TWSetVariableAction> &work, double share) {

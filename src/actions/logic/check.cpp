@@ -93,6 +93,9 @@ static bool ask(Work<TWCheckAction> &work, TWCheckAction::Memory &own) {
 	}
 	const bool answer = work.machine->ask(condition, work.index);
 	if (condition->take_undecided()) {
+		if (!work.every_frame()) {
+			work.machine->begin_in_next_frame();
+		}
 		return false;
 	}
 	if (work.still_here() && work.store(work->store_in, answer)) {

@@ -87,10 +87,7 @@ static int32_t add_to(const Work<TWMachineVariableAction> &work, TWMachine *othe
 		return NO_NUMBER;
 	}
 	const std::optional<int64_t> sum = whole_sum(held, work->amount);
-	if (sum) {
-		take_income_along(other, theirs, *sum);
-	}
-	other->set_value(theirs, sum ? Variant(*sum) : keep_whole(other, theirs, as_number(held) + work->amount));
+	store_sum(other, theirs, sum ? Variant(*sum) : keep_whole(other, theirs, as_number(held) + work->amount));
 	return NONE;
 }
 

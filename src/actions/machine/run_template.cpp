@@ -25,7 +25,7 @@ class TWRunTemplateAction : public TWMachineAction {
 		HeldNode inner;
 		// Those that both machines know as global are common to them anyway.
 		TypedArray<StringName> shared;
-		// The shared variables as both machines know them.
+		// The shared variables as both machines know them, less those that the inner one has set since.
 		Dictionary handed;
 		bool is_done = false;
 	};
@@ -91,7 +91,7 @@ static void hand_over(const Work<TWRunTemplateAction> &work, TWMachine *inner) {
 
 // Others may have changed the variable since. A number gets what the inner machine has added to it or taken away.
 static Variant changed_too(const Variant &here, const Variant &handed, const Variant &inner) {
-	if (!is_int_or_float(here) || !is_int_or_float(handed) || !is_int_or_float(inner)) {
+	if (same_value(here, handed) || !is_int_or_float(here) || !is_int_or_float(handed) || !is_int_or_float(inner)) {
 		return inner;
 	}
 	const bool is_whole = here.get_type() == Variant::INT && inner.get_type() == Variant::INT;
@@ -112,6 +112,7 @@ static bool take_back(Work<TWRunTemplateAction> &work, bool is_done) {
 	Dictionary handed = work.own().handed;
 	const Array names = work.own().shared;
 	Dictionary changed;
+	Array set;
 	for (const Variant &name : names) {
 		if (!held.get() || !inner->has_value(name)) {
 			continue;
@@ -120,6 +121,7 @@ static bool take_back(Work<TWRunTemplateAction> &work, bool is_done) {
 		take_over_boosts(work.machine, inner, name);
 		if (!handed.has(name)) {
 			changed[name] = value;
+			set.push_back(name);
 		} else if (!same_value(value, handed[name])) {
 			changed[name] = changed_too(work.variable(name), handed[name], value);
 		}
@@ -128,8 +130,9 @@ static bool take_back(Work<TWRunTemplateAction> &work, bool is_done) {
 	// Twice, as one may be the limit of another that comes before it. From here on the machine may be gone.
 	for (int round = 0; round < 2; round++) {
 		for (const Variant &name : changed.keys()) {
-			if (round == 0 || !same_value(work.variable(name), changed[name])) {
-				work.store(name, changed[name]);
+			if (work.machine_exists() && (round == 0 || !same_value(work.variable(name), changed[name]))) {
+				set.has(name) ? work.machine->replace_value(name, changed[name])
+							  : work.machine->set_value(name, changed[name]);
 			}
 		}
 	}
@@ -184,7 +187,8 @@ static void start(Work<TWRunTemplateAction> &work) {
 	work.own().inner = HeldNode(inner);
 	work.machine->add_part(inner,
 			work.later("Run Template: give back",
-					[](Work<TWRunTemplateAction> &late, const LateArguments &) { take_back(late, false); }));
+					[](Work<TWRunTemplateAction> &late, const LateArguments &) { take_back(late, false); }),
+			work.own().handed);
 	add_child_safely(work.machine, holder, inner, [](TWMachine *joined) {
 		free_copies_of(joined);
 		joined->start();

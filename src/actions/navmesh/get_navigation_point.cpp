@@ -105,8 +105,8 @@ static void pick_point(Work<TWGetNavigationPointAction> &work) {
 	} else if (!with_2d_or_3d<Node2D, Node3D>(from, [&](auto &node) { is_done = pick_from(work, node); })) {
 		TW_WARN(work, _warn, NO_NODE, from);
 	}
-	if (is_done && !work.every_frame()) {
-		work.finish();
+	if (!work.every_frame()) {
+		is_done ? work.finish() : work.machine->begin_in_next_frame();
 	}
 }
 

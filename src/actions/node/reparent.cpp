@@ -1,3 +1,4 @@
+#include "base/carried.hpp"
 #include "kind/kind.hpp"
 #include "toolbox/nodes/add_child.hpp"
 #include "toolbox/nodes/find_node.hpp"
@@ -56,19 +57,18 @@ static void move(Work<TWReparentAction> &work) {
 	if (parent == node->get_parent()) {
 		return work.finish();
 	}
-	const auto go = [to = HeldNode(parent), keeps_place = work->keep_global_transform](Node *moved) {
+	const bool moves_itself = is_or_holds(node, work.machine);
+	const auto go = [=, to = HeldNode(parent), keeps_place = work->keep_global_transform](Node *moved) {
 		// Another move may have come between. The engine would leave a node that goes under itself without any parent.
 		if (to.get() && moved->get_parent() && !is_or_holds(moved, to.get())) {
 			about_to_leave(moved);
+			if (moves_itself) {
+				note_leaving(moved);
+			}
 			TWMachine::move_node(moved, to.get(), keeps_place);
 		}
 	};
-	if (is_or_holds(node, work.machine)) {
-		// The paths of those listed after it lead from where the machine is now.
-		move_later(nullptr, node, "Reparent: move later", go);
-	} else {
-		move_safely(work.machine, node, parent, "Reparent: move later", go);
-	}
+	move_safely(work.machine, node, parent, "Reparent: move later", go);
 	work.finish();
 }
 

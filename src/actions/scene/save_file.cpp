@@ -36,9 +36,7 @@ void warn_of_loss(TWMachineBase *machine, const StringName &name, const Variant 
 		return is_object;
 	});
 	const auto is_loss = [](const Variant &item) { return !as_node(item) && !holds_nothing(item); };
-	// What the nodes in a table are called there is no loss.
-	const Variant listed = value.get_type() == Variant::DICTIONARY ? Variant(Dictionary(value).values()) : value;
-	if (value.get_type() != Variant::OBJECT && holds_one(listed, is_loss)) {
+	if (value.get_type() != Variant::OBJECT && holds_one(value, is_loss)) {
 		warn_once_for(machine, vformat("not saved:%s", name),
 				vformat("Save Game on %s did not save %s, which holds %s with %s in it. Nodes and resources are never saved, so keep their names there instead.",
 						machine->get_name(), name, kind_in_words(value), what));

@@ -82,30 +82,18 @@ void add_child_safely(TWMachineBase *machine, Node *parent, T *node, F then) {
 // Whether a node can leave its parent for another.
 bool can_move_now(const TWMachineBase *machine, const Node *node, const Node *new_parent);
 
-// Calls `move` with a node that is to go under another parent, at the end of the frame. With a null machine nothing
-// waits for it.
-template <typename F>
-void move_later(TWMachineBase *machine, Node *node, const char *text, F move) {
-	late_call(node, text, [move](Node *moved, const LateArguments &) {
-		const NudgesOff bare(moved);
-		move(moved);
-	}).call_deferred();
-	if (machine) {
-		machine->hold_back_until_frame_ends();
-	}
-}
-
-// The same, but at once where it can. As with join_safely(), the engine may refuse all the same. It has the node stay
-// where it is then, or without any parent.
+// Calls `move` with a node that is to go under another parent, at once where it can, else at the end of the frame. As
+// with join_safely(), the engine may refuse all the same. It has the node stay where it is then, or without any parent.
 template <typename F>
 void move_safely(TWMachineBase *machine, Node *node, Node *new_parent, const char *text, F move) {
+	const auto go = [move](Node *moved, const LateArguments &) {
+		const NudgesOff bare(moved);
+		move(moved);
+	};
 	if (can_move_now(machine, node, new_parent)) {
 		const HeldNode held(node);
 		const HeldNode to(new_parent);
-		{
-			const NudgesOff bare(node);
-			move(node);
-		}
+		go(node, LateArguments(nullptr, 0));
 		if (!held.get() || !to.get() || node->get_parent() == new_parent) {
 			return;
 		}
@@ -113,7 +101,8 @@ void move_safely(TWMachineBase *machine, Node *node, Node *new_parent, const cha
 			return join_later(machine, new_parent, node, text, add_named_child);
 		}
 	}
-	move_later(machine, node, text, move);
+	late_call(node, text, go).call_deferred();
+	machine->hold_back_until_frame_ends();
 }
 
 } // namespace godot

@@ -42,12 +42,13 @@ double godot::exact_number_in(TWMachineBase *machine, const StringName &variable
 	return number ? number->exact : as_number(held);
 }
 
-void godot::take_income_along(TWMachineBase *machine, const StringName &variable, int64_t sum) {
+void godot::store_sum(TWMachineBase *machine, const StringName &variable, const Variant &sum) {
 	ExactNumber *number = number_behind(machine, variable, machine->get_value(variable));
-	if (number && number->is_income) {
-		number->exact += double(sum - int64_t(number->written));
+	if (number && number->is_income && sum.get_type() == Variant::INT) {
+		number->exact += double(int64_t(sum) - int64_t(number->written));
 		number->written = sum;
 	}
+	machine->set_value(variable, sum);
 }
 
 void godot::keep_exact_number(

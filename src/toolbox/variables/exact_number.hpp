@@ -19,9 +19,9 @@ template <typename T>
 void store_income(const Work<T> &work, const StringName &variable, double exact) {
 	const int64_t shown = to_whole(exact);
 	keep_exact_number(work.machine, variable, exact, shown, true);
-	work.store(variable, shown);
+	work.machine->set_value(variable, shown);
 }
-// Before somebody's sum is stored: what has come in of the next whole number isn't lost.
-void take_income_along(TWMachineBase *machine, const StringName &variable, int64_t sum);
+// Stores what somebody has added up: what has come in of the next whole number isn't lost.
+void store_sum(TWMachineBase *machine, const StringName &variable, const Variant &sum);
 
 } // namespace godot

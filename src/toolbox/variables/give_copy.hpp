@@ -15,13 +15,13 @@ void give_copy(const Work<T> &work, TWMachineBase *to, const StringName &variabl
 		bool before = false;
 	};
 	if (value.get_type() < Variant::DICTIONARY) {
-		return to->set_value(variable, value);
+		return to->replace_value(variable, value);
 	}
 	// The first time it may hold the very list, which it mustn't share.
 	const bool may_have_it = std::exchange(work.template remembered<Given>().before, true);
 	const Variant *held = may_have_it ? to->find_value(variable) : nullptr;
 	if (!held || !same_value(*held, value)) {
-		to->set_value(variable, lazy_copy(value));
+		to->replace_value(variable, lazy_copy(value));
 	}
 }
 

@@ -148,8 +148,6 @@ struct Press {
 	// The scene that was played then.
 	uint64_t scene = 0;
 	Moment ended = {};
-	// The same, by GameClock. 0 while it is down.
-	uint64_t ended_in = 0;
 	// The newest state there was when it had been held long enough for an event.
 	int64_t newest_before_hold = INT64_MAX;
 };
@@ -157,7 +155,7 @@ struct Press {
 // Those of an input, the last one first. Who has heard one still hears of its end when others have come in a pause.
 struct Presses : std::deque<Press> {
 	Presses() : deque(1) {}
-	int64_t looked_at = -1;
+	int64_t looked_at = 0;
 };
 
 } // namespace
@@ -184,15 +182,14 @@ static void note_press(const StringName &input, Presses &r_known) {
 	Press &last = r_known.front();
 	const Moment now = Moment::now();
 	// Once as a frame begins, so that nobody misses what a script presses in the middle of it.
-	if (std::exchange(r_known.looked_at, now.frame + now.step) == now.frame + now.step || last.came.is_now()) {
+	if (std::exchange(r_known.looked_at, now.number()) == now.number() || last.came.is_now()) {
 		return;
 	}
 	const bool is_pressed = !is_empty(input) && is_pressed_now(input);
-	const bool was_down = last.came.frame >= 0 && last.ended_in == 0;
+	const bool was_down = last.came.frame >= 0 && last.ended.frame < 0;
 	if (was_down && last.came.frame < now.frame && last.came.step < now.step &&
 			((is_pressed && !is_same(input, TW_NAME("Any Key or Button"))) || !is_down(input))) {
 		last.ended = player_acted = now;
-		last.ended_in = running::GameClock::frame();
 	}
 	if (is_pressed) {
 		constexpr size_t many = 64;
@@ -307,12 +304,12 @@ bool godot::input_just_released(const TWMachineBase *machine, const StringName &
 	const Presses &known = presses.get()[input];
 	const auto press = std::find_if(known.begin(), known.end(), [machine](const Press &one) {
 		const auto has_joined = [&] { return has_begun_since(machine, one.came) && one.scene == current_scene(); };
-		return one.ended_in > 0 && (!stood_still_at(machine, one.came) || has_joined());
+		return one.ended.frame >= 0 && (!stood_still_at(machine, one.came) || has_joined());
 	});
 	if (press == known.end() || is_used_up(press->came) || is_held_back()) {
 		return false;
 	}
-	const bool has_come = press->ended.is_now() || !machine->has_heard_player_since(press->ended_in);
+	const bool has_come = press->ended.is_now() || !machine->has_heard_player_since(press->ended);
 	const bool has_led_here = press->ended.frame == used_up.frame && machine->_core_serial() > newest_then;
 	return has_come && !has_led_here && !machine->press_already_used(release_of(input));
 }

@@ -46,6 +46,8 @@ struct Moment {
 	int64_t step = -1;
 
 	static Moment now();
+	// Grows with every frame, process or physics, and is at least 1.
+	int64_t number() const { return frame + step; }
 	// Whether what came then is heard in the frame that asks.
 	bool is_now() const;
 };

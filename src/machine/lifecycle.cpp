@@ -40,6 +40,7 @@ void Interpreter::begin(const std::shared_ptr<const StateMap> &p_states, const D
 	machine->_core_count_game_time();
 	DebuggerLink::refresh();
 	running = true;
+	note_standstill(false); // That is when it joined, though it may stand still at once.
 	note_standstill(paused || is_frozen);
 }
 
@@ -284,7 +285,8 @@ bool godot::stood_still_at(const TWMachineBase *machine, const Moment &moment) {
 }
 
 bool godot::has_begun_since(const TWMachineBase *machine, const Moment &moment) {
-	return turns_of(machine)[0] >= moment.frame;
+	const LocalVector<int64_t> &turns = turns_of(machine);
+	return !turns.is_empty() && turns[0] >= moment.frame;
 }
 
 void Interpreter::share_process_mode() {

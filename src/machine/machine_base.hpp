@@ -17,6 +17,7 @@
 namespace godot {
 
 class TWMachine;
+struct Moment;
 
 class MachineHandle;
 using Machines = LocalVector<MachineHandle>;
@@ -210,8 +211,8 @@ public:
 	// For an action that waits for the player. From now on whatever he does updates it at once, and its interval begins
 	// anew.
 	void hear_player();
-	// By an update since that frame of GameClock. The player may have acted while it stood still.
-	bool has_heard_player_since(uint64_t frame) const;
+	// By an update since then. The player may have acted while it stood still.
+	bool has_heard_player_since(const Moment &moment) const;
 	// A press is used by one state only, though it may change states several times in its frame.
 	bool press_already_used(const StringName &named) const;
 	void use_press(const StringName &named);

@@ -14,8 +14,8 @@ namespace running {
 // What a running action owns: one for each action of an active state.
 struct ActionSlot {
 	SlotMemory memory;
-	// The frame, by GameClock, in which it last did so; 0 for one that doesn't. See TWMachineBase::hear_player().
-	uint64_t heard_player_in = 0;
+	// The number of the moment at which it last did so; 0 for one that doesn't. See TWMachineBase::hear_player().
+	int64_t heard_player_at = 0;
 	// Towards the update interval, and how much of it the last update was told of already.
 	double since_update = 0.0;
 	float left_over = 0.0f;

@@ -462,14 +462,14 @@ StringName TWMachineBase::last_event() const {
 
 void TWMachineBase::hear_player() {
 	if (interpreter->current && interpreter->current_slot >= 0) {
-		uint64_t &heard_in = interpreter->current->slots[interpreter->current_slot].heard_player_in;
-		heard_in = heard_in ? heard_in : MAX(GameClock::frame(), uint64_t(1));
+		int64_t &heard_at = interpreter->current->slots[interpreter->current_slot].heard_player_at;
+		heard_at = heard_at ? heard_at : Moment::now().number();
 	}
 }
 
-bool TWMachineBase::has_heard_player_since(uint64_t frame) const {
+bool TWMachineBase::has_heard_player_since(const Moment &moment) const {
 	const int32_t slot = interpreter->current_slot;
-	return !interpreter->current || slot < 0 || interpreter->current->slots[slot].heard_player_in >= frame;
+	return !interpreter->current || slot < 0 || interpreter->current->slots[slot].heard_player_at >= moment.number();
 }
 
 void TWMachineBase::use_press(const StringName &named) {

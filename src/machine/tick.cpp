@@ -72,7 +72,8 @@ void Interpreter::visit(const Visit &p_visit, double p_delta) {
 		const double interval = action.update_interval();
 		if (interval > 0.0) {
 			slot.since_update += delta;
-			if (slot.since_update < interval - rounding_of_time && !(slot.heard_player_in && player_acted.is_now())) {
+			if (slot.since_update < interval - rounding_of_time &&
+					!(slot.heard_player_at && slot.heard_player_at < player_acted.number())) {
 				return;
 			}
 			// What a slow frame has missed isn't made up for.
@@ -81,8 +82,8 @@ void Interpreter::visit(const Visit &p_visit, double p_delta) {
 			slot.since_update = slot.left_over;
 		}
 		update_slot(run, p_visit.slot, delta);
-		if (slot.heard_player_in) {
-			slot.heard_player_in = GameClock::frame();
+		if (slot.heard_player_at) {
+			slot.heard_player_at = Moment::now().number();
 		}
 	}
 	if (slot.finished && !was_finished) {

@@ -18,6 +18,7 @@
 #include <godot_cpp/core/math.hpp>
 
 #include <algorithm>
+#include <deque>
 #include <mutex>
 #include <vector>
 
@@ -142,22 +143,24 @@ static bool is_pressed_now(const StringName &input) {
 
 namespace {
 
-// The last press of an input, and the release that ended it or one before.
 struct Press {
 	Moment came;
-	Moment ended;
-	// The same, by GameClock.
-	uint64_t ended_in = 0;
-	bool is_down = false;
 	// The scene that was played then.
 	uint64_t scene = 0;
+	Moment ended = {};
 	// The newest state there was when it had been held long enough for an event.
 	int64_t newest_before_hold = INT64_MAX;
 };
 
+// Those of an input, the last one first. Who has heard one still hears of its end when others have come in a pause.
+struct Presses : std::deque<Press> {
+	Presses() : deque(1) {}
+	int64_t looked_at = 0;
+};
+
 } // namespace
 
-static Lasting<NameMap<Press>> presses;
+static Lasting<NameMap<Presses>> presses;
 
 static uint64_t current_scene() {
 	const SceneTree *tree = running_tree();
@@ -175,32 +178,35 @@ static bool is_down(const StringName &input) {
 
 // A release is one of a press that was heard, or the key that ends a wait for a new one would be let go for the game.
 // It comes when both kinds of frames have heard of the press, so that the state to which that leads can wait for it.
-static void note_press(const StringName &input, Press &r_last) {
-	const bool is_pressed = !is_empty(input) && is_pressed_now(input);
-	if (!(is_pressed || r_last.is_down) || r_last.came.is_now()) {
+static void note_press(const StringName &input, Presses &r_known) {
+	Press &last = r_known.front();
+	const Moment now = Moment::now();
+	// Once as a frame begins, so that nobody misses what a script presses in the middle of it.
+	if (std::exchange(r_known.looked_at, now.number()) == now.number() || last.came.is_now()) {
 		return;
 	}
-	const Moment now = Moment::now();
-	if (r_last.is_down && r_last.came.frame < now.frame && r_last.came.step < now.step &&
+	const bool is_pressed = !is_empty(input) && is_pressed_now(input);
+	const bool was_down = last.came.frame >= 0 && last.ended.frame < 0;
+	if (was_down && last.came.frame < now.frame && last.came.step < now.step &&
 			((is_pressed && !is_same(input, TW_NAME("Any Key or Button"))) || !is_down(input))) {
-		r_last.ended = player_acted = now;
-		r_last.ended_in = running::GameClock::frame();
-		r_last.is_down = false;
+		last.ended = player_acted = now;
 	}
 	if (is_pressed) {
-		r_last = { now, r_last.ended, r_last.ended_in, true, current_scene() };
+		constexpr size_t many = 64;
+		r_known.push_front({ now, current_scene() });
+		r_known.resize(MIN(r_known.size(), many));
 		player_acted = now;
 	}
 }
 
 static Press &last_press_of(const StringName &input) {
-	Press &last = presses.get()[input];
-	note_press(input, last);
-	return last;
+	Presses &known = presses.get()[input];
+	note_press(input, known);
+	return known.front();
 }
 
 int64_t godot::last_press(const StringName &input) {
-	return presses.get()[input].came.frame;
+	return presses.get()[input].front().came.frame;
 }
 
 // Those that designs name, which are loaded on any thread. The next frame takes them up.
@@ -223,8 +229,8 @@ static void note_presses() {
 	for (const StringName &input : newly_named) {
 		presses.get()[input];
 	}
-	for (KeyValue<StringName, Press> &press : presses.get()) {
-		note_press(press.key, press.value);
+	for (KeyValue<StringName, Presses> &known : presses.get()) {
+		note_press(known.key, known.value);
 	}
 }
 
@@ -240,8 +246,13 @@ void godot::use_up_presses(SceneTree *tree) {
 	use_up_fingers(tree);
 }
 
+// It came then, or so shortly before that the next physics step had yet to hear of it.
+static bool is_used_up(const Moment &press) {
+	return press.frame == used_up.frame || (press.frame < used_up.frame && press.step == used_up.step);
+}
+
 static bool was_heard(const TWMachineBase *machine, const Press &press) {
-	return press.came.frame != used_up.frame && !stood_still_at(machine, press.came);
+	return !is_used_up(press.came) && !stood_still_at(machine, press.came);
 }
 
 bool godot::heard_last_press(const TWMachineBase *machine, const StringName &input) {
@@ -292,15 +303,18 @@ bool godot::is_press_now(const TWMachineBase *machine, const StringName &input) 
 }
 
 bool godot::input_just_released(const TWMachineBase *machine, const StringName &input) {
-	const Press &press = last_press_of(input);
-	const bool has_come = press.ended.is_now() || !machine->has_heard_player_since(press.ended_in);
-	if (!has_come || press.came.frame == used_up.frame || is_held_back()) {
+	last_press_of(input);
+	const Presses &known = presses.get()[input];
+	const auto press = std::find_if(known.begin(), known.end(), [machine](const Press &one) {
+		const auto has_joined = [&] { return has_begun_since(machine, one.came) && one.scene == current_scene(); };
+		return one.ended.frame >= 0 && (!stood_still_at(machine, one.came) || has_joined());
+	});
+	if (press == known.end() || is_used_up(press->came) || is_held_back()) {
 		return false;
 	}
-	const bool has_led_here = press.ended.frame == used_up.frame && machine->_core_serial() > newest_then;
-	const bool has_joined = has_begun_since(machine, press.came) && press.scene == current_scene();
-	return !has_led_here && (has_joined || !stood_still_at(machine, press.came)) &&
-			!machine->press_already_used(release_of(input));
+	const bool has_come = press->ended.is_now() || !machine->has_heard_player_since(press->ended);
+	const bool has_led_here = press->ended.frame == used_up.frame && machine->_core_serial() > newest_then;
+	return has_come && !has_led_here && !machine->press_already_used(release_of(input));
 }
 
 void godot::use_press(TWMachineBase *machine, const StringName &input) {

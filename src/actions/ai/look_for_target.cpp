@@ -32,10 +32,8 @@ class TWLookForTargetAction : public TWMachineAction {
 	bool wants_physics_default() const override { return look_at_once && physics_runs_apart(); }
 
 	TW_BOUND(void, _warn_look, TWMachineBase *m) const {
-		static constexpr Warning no_perception = {
-			"Look For Target on {machine} has no Perception node under the character.", Told::EVERY_TIME
-		};
-		report_warning(no_perception, m);
+		report_warning(
+				{ "Look For Target on {machine} has no Perception node under the character.", Told::EVERY_TIME }, m);
 	}
 };
 

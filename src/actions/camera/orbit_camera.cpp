@@ -58,19 +58,17 @@ class TWOrbitCameraAction : public TWMachineAction {
 	bool wants_physics_default() const override { return true; }
 
 	TW_WARNING(_warn_orbit, TWMachineBase *m, int32_t index, int32_t which, Object *camera) {
-		static constexpr Warning circles_itself = {
-			"Orbit Camera on {machine}: Camera is empty, so it means {camera} itself, which is also what it circles. Pick the camera in Camera."
-		};
-		static constexpr Warning not_3d = {
-			"Orbit Camera on {machine}: {reason}, so the camera stays where it is. Pick the Camera3D under Camera and what it circles under Around."
-		};
 		if (which != CIRCLES_ITSELF) {
 			const String reason = which == NO_CAMERA
 					? vformat("%s is not a 3D node", name_in_line(camera_path))
 					: vformat("%s under Around is not a 3D node", name_in_line(around_path));
-			report_warning(not_3d, m, index, { { "reason", reason } });
+			report_warning(
+					"Orbit Camera on {machine}: {reason}, so the camera stays where it is. Pick the Camera3D under Camera and what it circles under Around.",
+					m, index, { { "reason", reason } });
 		} else if (camera) {
-			report_warning(circles_itself, m, index, { { "camera", camera } });
+			report_warning(
+					"Orbit Camera on {machine}: Camera is empty, so it means {camera} itself, which is also what it circles. Pick the camera in Camera.",
+					m, index, { { "camera", camera } });
 		}
 	}
 };

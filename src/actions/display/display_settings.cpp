@@ -35,15 +35,12 @@ class TWDisplaySettingsAction : public TWMachineAction {
 	TW_BOUND(static double, highest_scale) { return 2; }
 	double allowed_scale() const { return std::fmin(std::fmax(scaling_3d_scale, lowest_scale()), highest_scale()); }
 
-	TW_WARNING(_warn_display, TWMachineBase *m, int32_t index, int32_t which) {
-		static constexpr Warning warnings[] = {
-			"Display Settings on {machine}: Max FPS is {fps}, and it cannot be below 0. 0 means no limit, so there is none now.",
-			"Display Settings on {machine}: Scaling 3D Scale is {wanted}, and Godot draws from {lowest} to {highest}, so it is {allowed} now.",
-		};
-		report_warning(warnings[which == NEGATIVE_LIMIT ? NEGATIVE_LIMIT : SCALE_OUT_OF_RANGE], m, index,
-				{ { "fps", max_fps }, { "wanted", number(scaling_3d_scale) }, { "lowest", number(lowest_scale()) },
-						{ "highest", number(highest_scale()) }, { "allowed", number(allowed_scale()) } });
-	}
+	TW_PLAIN_WARNING_OF(_warn_display, int32_t which,
+			which == NEGATIVE_LIMIT
+					? "Display Settings on {machine}: Max FPS is {fps}, and it cannot be below 0. 0 means no limit, so there is none now."
+					: "Display Settings on {machine}: Scaling 3D Scale is {wanted}, and Godot draws from {lowest} to {highest}, so it is {allowed} now.",
+			{ "fps", max_fps }, { "wanted", number(scaling_3d_scale) }, { "lowest", number(lowest_scale()) },
+			{ "highest", number(highest_scale()) }, { "allowed", number(allowed_scale()) })
 	TW_WARNING(_warn_window, TWMachineBase *m, int32_t index, int32_t why) {
 		const char *reason = "the game is fullscreen, so its window has no border to take away and nowhere to move";
 		if (why == NO_WINDOW) {

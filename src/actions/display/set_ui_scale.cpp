@@ -44,11 +44,10 @@ class TWSetUiScaleAction : public TWMachineAction {
 
 	TW_WARNING(_warn_ui_scale, TWMachineBase *m, int32_t index, int32_t which, double wanted, double allowed,
 			const Variant &now) {
-		static constexpr Warning warnings[] = {
-			"Set UI Scale on {machine}: Content Scale Factor is {wanted}, and Godot scales from {smallest} to {biggest}, so it is {allowed} now.",
-			"Set UI Scale on {machine}: {variable} holds {kind}, and the scale is a number, so {variable} is left as it was. Store it in a float variable.",
-		};
-		report_warning(warnings[which == OUT_OF_RANGE ? OUT_OF_RANGE : UNFIT_VARIABLE], m, index,
+		report_warning(which == OUT_OF_RANGE
+						? "Set UI Scale on {machine}: Content Scale Factor is {wanted}, and Godot scales from {smallest} to {biggest}, so it is {allowed} now."
+						: "Set UI Scale on {machine}: {variable} holds {kind}, and the scale is a number, so {variable} is left as it was. Store it in a float variable.",
+				m, index,
 				{ { "wanted", number(wanted) }, { "smallest", number(smallest()) }, { "biggest", number(biggest()) },
 						{ "allowed", number(allowed) }, { "variable", store_in }, { "kind", kind_in_words(now) } });
 	}

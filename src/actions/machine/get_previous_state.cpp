@@ -15,12 +15,10 @@ class TWGetPreviousStateAction : public TWMachineAction {
 	bool works_after_finishing_default() const override { return false; }
 
 	TW_WARNING(_warn_get, TWMachineBase *m, int32_t index, int32_t which, const Variant &now) {
-		static constexpr Warning warnings[] = {
-			"Get Previous State on {machine} has no variable to put the state's name in. Pick one under Store In.",
-			"Get Previous State on {machine}: {variable} holds {kind}, and a state's name is a String, so it was not changed. Store it in a String variable.",
-		};
-		report_warning(warnings[which == NO_VARIABLE ? NO_VARIABLE : NO_TEXT], m, index,
-				{ { "variable", store_in }, { "kind", kind_in_words(now) } });
+		report_warning(which == NO_VARIABLE
+						? "Get Previous State on {machine} has no variable to put the state's name in. Pick one under Store In."
+						: "Get Previous State on {machine}: {variable} holds {kind}, and a state's name is a String, so it was not changed. Store it in a String variable.",
+				m, index, { { "variable", store_in }, { "kind", kind_in_words(now) } });
 	}
 };
 

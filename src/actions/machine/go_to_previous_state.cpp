@@ -13,12 +13,10 @@ class TWGoToPreviousStateAction : public TWMachineAction {
 	bool works_after_finishing_default() const override { return false; }
 
 	TW_WARNING(_warn_go_back, TWMachineBase *m, int32_t index, int32_t which, const Ref<Resource> &state) {
-		static constexpr Warning warnings[] = {
-			"Go To Previous State on {machine}: {state} is the state the machine started in, so there is no state to go back to, and it stays where it is.",
-			"Go To Previous State on {machine}: {state} came from itself, so going back leaves it where it is.",
-		};
-		report_warning(warnings[which == FROM_NOWHERE ? FROM_NOWHERE : FROM_ITSELF], m, index,
-				{ { "state", name_of_state(state, which == FROM_NOWHERE ? "this" : "") } });
+		report_warning(which == FROM_NOWHERE
+						? "Go To Previous State on {machine}: {state} is the state the machine started in, so there is no state to go back to, and it stays where it is."
+						: "Go To Previous State on {machine}: {state} came from itself, so going back leaves it where it is.",
+				m, index, { { "state", name_of_state(state, which == FROM_NOWHERE ? "this" : "") } });
 	}
 };
 

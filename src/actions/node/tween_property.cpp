@@ -33,9 +33,6 @@ class TWTweenPropertyAction : public TWMachineAction {
 	bool needs_every_tick_default() const override { return false; }
 
 	TW_WARNING(_warn_tween, TWMachineBase *m, int32_t index, int32_t which, Node *node, const Variant &now) {
-		static constexpr Warning no_goal = { "Tween Property cannot ease {property} on {node} to {goal}: {reason}.",
-			Told::EVERY_TIME };
-		static constexpr Warning no_way = { "Tween Property cannot ease {property} on {node}.", Told::EVERY_TIME };
 		if (which == NO_NODE) {
 			report_warning(
 					"Tween Property on {machine}: there is no node at Node to ease. Pick one, or leave it empty for Self.",
@@ -43,7 +40,11 @@ class TWTweenPropertyAction : public TWMachineAction {
 		} else if (node) {
 			const String reason = holds_nothing(now) ? String("it has no such property")
 													 : "it holds " + UtilityFunctions::type_string(now.get_type());
-			report_warning(which == UNFIT_GOAL ? no_goal : no_way, m, index,
+			report_warning(
+					{ which == UNFIT_GOAL ? "Tween Property cannot ease {property} on {node} to {goal}: {reason}."
+										  : "Tween Property cannot ease {property} on {node}.",
+							Told::EVERY_TIME },
+					m, index,
 					{ { "property", property }, { "node", node }, { "goal", UtilityFunctions::str(to) },
 							{ "reason", reason } });
 		}

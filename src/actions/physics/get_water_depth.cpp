@@ -22,14 +22,13 @@ class TWGetWaterDepthAction : public TWMachineAction {
 	bool wants_physics_default() const override { return true; }
 
 	TW_WARNING(_warn_water_depth, TWMachineBase *m, int32_t index, int32_t which, Node *node) {
-		static constexpr Warning nowhere = {
-			"Get Water Depth on {machine}: Store In is empty, so the depth goes nowhere. Pick a variable under Store In."
-		};
-		static constexpr Warning trouble = { "Get Water Depth on {machine}: {trouble}" };
 		if (which == NO_VARIABLE) {
-			report_warning(nowhere, m, index);
+			report_warning(
+					"Get Water Depth on {machine}: Store In is empty, so the depth goes nowhere. Pick a variable under Store In.",
+					m, index);
 		} else {
-			report_warning(trouble, m, index, { { "trouble", Water::words_for(which, node) } });
+			report_warning("Get Water Depth on {machine}: {trouble}", m, index,
+					{ { "trouble", Water::words_for(which, node) } });
 		}
 	}
 };

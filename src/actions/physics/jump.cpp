@@ -34,14 +34,11 @@ class TWJumpAction : public TWMachineAction {
 	}
 	bool wants_physics_default() const override { return true; }
 
-	TW_WARNING(_warn_jump, TWMachineBase *m, int32_t index, Node *body) {
-		static constexpr Warning no_character = {
-			"Jump on {machine}: {reason}, so nothing jumps. Only a CharacterBody2D or CharacterBody3D can jump, so pick one under Body."
-		};
-		const String reason = body ? vformat("%s is a %s, not a character body", body->get_name(), body->get_class())
-								   : vformat("there is no node at %s", name_in_line(body_path));
-		report_warning(no_character, m, index, { { "reason", reason } });
-	}
+	TW_PLAIN_WARNING_OF(_warn_jump, Node *body,
+			"Jump on {machine}: {reason}, so nothing jumps. Only a CharacterBody2D or CharacterBody3D can jump, so pick one under Body.",
+			{ "reason",
+					body ? vformat("%s is a %s, not a character body", body->get_name(), body->get_class())
+						 : vformat("there is no node at %s", name_in_line(body_path)) })
 
 	// The speed that carries a body just so high, when only the share `hang` of the pull acts near the top.
 	static double launch_speed(double pull, double high, double hang, double top_lasts) {

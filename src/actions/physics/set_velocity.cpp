@@ -22,15 +22,10 @@ class TWSetVelocityAction : public TWMachineAction {
 	}
 	bool wants_physics_default() const override { return true; }
 
-	TW_WARNING(_warn_set_velocity, TWMachineBase *m, int32_t index, Node *node) {
-		static constexpr Warning no_node = {
-			"Set Velocity on {machine}: Node points at nothing, so nothing is moved. Pick a RigidBody or a CharacterBody, 2D or 3D, under Node."
-		};
-		static constexpr Warning no_body = {
-			"Set Velocity on {machine}: {node} is not a RigidBody or a CharacterBody, so it has no velocity to set, so nothing is moved. Pick a RigidBody or a CharacterBody, 2D or 3D, under Node."
-		};
-		report_warning(node ? no_body : no_node, m, index, { { "node", node } });
-	}
+	TW_PLAIN_WARNING_OF(_warn_set_velocity, Node *node,
+			node ? "Set Velocity on {machine}: {node} is not a RigidBody or a CharacterBody, so it has no velocity to set, so nothing is moved. Pick a RigidBody or a CharacterBody, 2D or 3D, under Node."
+				 : "Set Velocity on {machine}: Node points at nothing, so nothing is moved. Pick a RigidBody or a CharacterBody, 2D or 3D, under Node.",
+			{ "node", node })
 };
 
 // What a body that goes at `now` goes at afterwards.

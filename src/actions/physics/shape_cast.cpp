@@ -34,15 +34,10 @@ class TWShapeCastAction : public TWMachineAction {
 	}
 	bool wants_physics_default() const override { return true; }
 
-	TW_WARNING(_warn_shape_cast, TWMachineBase *m, int32_t index, Node *from) {
-		static constexpr Warning no_node = {
-			"Shape Cast on {machine}: there is no node here to cast from. Pick a 2D or 3D node under From."
-		};
-		static constexpr Warning no_place = {
-			"Shape Cast on {machine}: {node} is not a 2D or 3D node, so it has no place in a physics world to look from. Pick a 2D or 3D node under From."
-		};
-		report_warning(from ? no_place : no_node, m, index, { { "node", from } });
-	}
+	TW_PLAIN_WARNING_OF(_warn_shape_cast, Node *from,
+			from ? "Shape Cast on {machine}: {node} is not a 2D or 3D node, so it has no place in a physics world to look from. Pick a 2D or 3D node under From."
+				 : "Shape Cast on {machine}: there is no node here to cast from. Pick a 2D or 3D node under From.",
+			{ "node", from })
 };
 
 namespace {

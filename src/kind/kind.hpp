@@ -24,6 +24,7 @@
 #include <godot_cpp/templates/local_vector.hpp>
 #include <godot_cpp/variant/utility_functions.hpp>
 
+#include <functional>
 #include <map>
 #include <tuple>
 
@@ -181,7 +182,7 @@ public:
 	explicit Setting(SettingRecord &p_record) : record(p_record) {}
 
 	// "0,4,0.01,or_greater,hide_slider"
-	Setting &range(const char *p_range) { return hint(PROPERTY_HINT_RANGE, p_range); }
+	Setting &range(const char *p_range) { return hint(PROPERTY_HINT_RANGE, String::utf8(p_range)); }
 	// Of anything that has no most.
 	Setting &amount() { return range("0,100,0.01,or_greater,hide_slider"); }
 	Setting &seconds() { return range("0,10,0.001,or_greater,suffix:s,hide_slider"); }
@@ -223,9 +224,13 @@ public:
 		record.only_in_3d = true;
 		return *this;
 	}
-	// The setting is saved all the same.
-	Setting &shown_when(bool (*p_rule)(const T &)) {
-		record.is_shown = [p_rule](const Object *p_holder) { return p_rule(*static_cast<const T *>(p_holder)); };
+	// By a field, a method or a function of the kind. The setting is saved all the same.
+	//     .shown_when(&self_type::falls)
+	template <typename Rule>
+	Setting &shown_when(Rule p_rule) {
+		record.is_shown = [p_rule](const Object *p_holder) {
+			return std::invoke(p_rule, *static_cast<const T *>(p_holder));
+		};
 		return *this;
 	}
 	// By a choice: .shown_for<&self_type::operation, GET, SET>()

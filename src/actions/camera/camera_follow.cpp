@@ -173,7 +173,6 @@ TW_DESCRIBE(TWCameraFollowAction) {
 	kind.enter<start>();
 	kind.update<follow>();
 
-	const auto in_3d = [](const self_type &action) { return !shown_on_2d(&action); };
 	TW_SETTING(camera_path, "The camera. Leave empty for Self, the node this Machine works on.");
 	TW_SETTING(follow_path, "What to follow.");
 	TW_SETTING(follow_variable,
@@ -184,11 +183,11 @@ TW_DESCRIBE(TWCameraFollowAction) {
 	TW_SETTING(smoothing,
 			"How quickly it catches up, as a share of the gap closed each second. 0 sticks to the target exactly.")
 			.range("0,30,0.01,or_greater,hide_slider");
-	TW_SETTING(look_at_it, "Also turn the camera to face what it follows. 3D only.").shown_when(in_3d);
+	TW_SETTING(look_at_it, "Also turn the camera to face what it follows. 3D only.").shown_when(may_be_for_3d);
 	TW_SETTING(behind_it,
 			"Turn the offset with what it follows, so a camera set behind a car stays on its tail through a corner. Off keeps the offset fixed in the world, which suits a top-down or side view. 3D only.")
-			.shown_when(in_3d);
+			.shown_when(may_be_for_3d);
 	TW_SETTING(keep_in_sight,
 			"Never let a hill or a wall come between the camera and what it follows. The camera rises over it, or where rising is not enough comes in front of it, so it never sits inside the ground. 3D only.")
-			.shown_when(in_3d);
+			.shown_when(may_be_for_3d);
 }

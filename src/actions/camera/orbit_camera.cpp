@@ -178,11 +178,10 @@ TW_DESCRIBE(TWOrbitCameraAction) {
 			.range("0,2,0.001,or_greater,hide_slider");
 	TW_SETTING(stick_speed,
 			"How fast the right stick turns the view when pushed all the way, in degrees a second. 0 leaves the stick alone.")
-			.hint(PROPERTY_HINT_RANGE, String::utf8("0,720,1,or_greater,suffix:°,hide_slider"));
+			.range("0,720,1,or_greater,suffix:°,hide_slider");
 	TW_SETTING(lowest, "How far below the thing it circles the camera may go, in degrees. 0 keeps it level or above.")
-			.hint(PROPERTY_HINT_RANGE, String::utf8("0,89,0.1,suffix:°,hide_slider"));
-	TW_SETTING(highest, "How far above it the camera may go, in degrees.")
-			.hint(PROPERTY_HINT_RANGE, String::utf8("0,89,0.1,suffix:°,hide_slider"));
+			.range("0,89,0.1,suffix:°,hide_slider");
+	TW_SETTING(highest, "How far above it the camera may go, in degrees.").range("0,89,0.1,suffix:°,hide_slider");
 	TW_SETTING(invert_up_and_down,
 			"Moving the mouse up looks down, as some players prefer. The camera rises over the character where it would normally dip behind it.");
 	TW_SETTING(only_while_held,

@@ -114,9 +114,9 @@ TW_DESCRIBE(TWRecoilAction) {
 	TW_SETTING(node_path,
 			"The node that tilts up and down, usually the camera. Leave empty for Self, the node this Machine works on. On a character's body, that is the camera showing the game under it, as tipping the body itself would tip the whole character over.");
 	TW_SETTING(climb, "How far each shot kicks the view up, in degrees.")
-			.hint(PROPERTY_HINT_RANGE, String::utf8("0,30,0.01,or_greater,suffix:°,hide_slider"));
+			.range("0,30,0.01,or_greater,suffix:°,hide_slider");
 	TW_SETTING(sideways, "How far each shot may kick the view to one side, in degrees, picked at random either way.")
-			.hint(PROPERTY_HINT_RANGE, String::utf8("0,30,0.01,or_greater,suffix:°,hide_slider"));
+			.range("0,30,0.01,or_greater,suffix:°,hide_slider");
 	TW_SETTING(kick_seconds, "How long the kick takes, in seconds.").seconds();
 	TW_SETTING(settle_seconds, "How long the view takes to settle after a kick, in seconds.").seconds();
 	TW_SETTING(comes_back,

@@ -157,7 +157,7 @@ static bool goes_by_force(const TWApplyForceAction &action) {
 }
 
 static bool may_go_by_spin(const TWApplyForceAction &action) {
-	return action.kind == TWApplyForceAction::TORQUE && (!shown_on_2d_known() || shown_on_2d(&action));
+	return action.kind == TWApplyForceAction::TORQUE && may_be_for_2d(action);
 }
 
 TW_DESCRIBE(TWApplyForceAction) {

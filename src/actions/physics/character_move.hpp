@@ -9,6 +9,13 @@ namespace godot {
 
 // What jumping, dashing, climbing, swinging, swimming and driving have in common.
 
+class CharacterAction : public TWMachineAction {
+public:
+	NodePath body_path;
+
+	bool wants_physics_default() const override { return true; }
+};
+
 // Seconds of a jump, at full gravity, on either side of its highest point. The walk floats for so long, and the jump
 // is sized for it.
 constexpr double top_of_a_jump = 0.15;

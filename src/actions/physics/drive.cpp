@@ -11,11 +11,10 @@ using namespace godot;
 
 enum { NO_NODE, NO_VEHICLE };
 
-class TWDriveAction : public TWMachineAction {
+class TWDriveAction : public CharacterAction {
 	TW_KIND(TWDriveAction, TWMachineAction,
 			"Drive a car, a kart, a boat or a tank with the keys or a gamepad. It speeds up, slows down and reverses, and it steers, turning more the faster it goes and the right way round when reversing. On a VehicleBody3D, Godot's own car with wheels, it works the engine, the brake and the steering. On a CharacterBody2D or CharacterBody3D it drives the body the arcade way, as a top-down racer or a kart does, and turns the wheel models the car came with so it looks driven.")
 
-	NodePath body_path;
 	StringName accelerate_input = "Key: W";
 	StringName reverse_input = "Key: S";
 	StringName left_input = "Key: A";
@@ -42,7 +41,6 @@ class TWDriveAction : public TWMachineAction {
 	StringName store_crash_in;
 
 	String summary_default() const override { return vformat("Drive at up to %s", number(top_speed)); }
-	bool wants_physics_default() const override { return true; }
 
 	TW_WARNING(_warn_drive, TWMachineBase *m, int32_t index, int32_t which, Node *body) {
 		static constexpr Warning warnings[] = {

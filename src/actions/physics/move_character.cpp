@@ -12,7 +12,7 @@ using namespace godot;
 
 enum { NO_CHARACTER, NO_NODE, NO_GOAL_PICKED, GOAL_IS_GONE };
 
-class TWMoveCharacterAction : public TWMachineAction {
+class TWMoveCharacterAction : public CharacterAction {
 	TW_KIND(TWMoveCharacterAction, TWMachineAction,
 			"Walk a character about, such as a player driven by the keys, an enemy closing in or an NPC on its rounds. Put it on a CharacterBody2D or a CharacterBody3D and it does the whole job every physics step. It pushes it along, keeps it on the ground, slides it around walls and, if you ask, turns it to face where it is going. It is the action that actually moves the body, so anything else that sets a speed (Jump, Set Velocity) needs this in the same state to be seen. It never holds a state up. Put it beside whatever else the state does, or on a parent state so everything nested inside it keeps walking.")
 
@@ -20,7 +20,6 @@ class TWMoveCharacterAction : public TWMachineAction {
 	TW_ENUM(Space, GLOBAL, LOCAL, CAMERA, SIDE_ON)
 	TW_ENUM(Feel, CUSTOM, TIGHT, FLOATY, HEAVY, ARCADE)
 
-	NodePath body_path;
 	Heading heading = A_DIRECTION;
 	Variant direction = Vector2();
 	StringName direction_variable;
@@ -68,7 +67,6 @@ class TWMoveCharacterAction : public TWMachineAction {
 			}
 		}
 	}
-	bool wants_physics_default() const override { return true; }
 
 	TW_WARNING(_warn_move, TWMachineBase *m, int32_t index, int32_t which, Node *body) {
 		static constexpr Warning warnings[] = {

@@ -11,11 +11,10 @@ using namespace godot;
 
 enum { NO_CHARACTER, NO_WATER, NOT_MONITORING };
 
-class TWSwimAction : public TWMachineAction {
+class TWSwimAction : public CharacterAction {
 	TW_KIND(TWSwimAction, TWMachineAction,
 			"Let a character move through water without falling through it. While it is inside the water, gravity stops pulling on it and it settles, rises or sinks at the speed you choose, with a control to swim up and another to swim down. The water is an Area with a collision shape, such as the pool, the river or the lake, or a Terrain with a lake or sea. Anything the Area covers is water, so a pool of any shape works and the surface is wherever you drew it. Put it beside the Move Character that is already walking the character, which keeps steering it about. Set that Move Character's Speed lower in the swimming state and the character moves through water as though it were thick. It never holds the state up, and gives the character its weight back as soon as it leaves the water or the state ends.")
 
-	NodePath body_path;
 	NodePath water_path;
 	double settles_at = 0.4;
 	StringName up_input;
@@ -31,7 +30,6 @@ class TWSwimAction : public TWMachineAction {
 	};
 
 	String summary_default() const override { return vformat("Swim in %s", name_in_line(water_path, "the water")); }
-	bool wants_physics_default() const override { return true; }
 
 	TW_WARNING(_warn_swim, TWMachineBase *m, int32_t index, int32_t which, Node *node) {
 		static constexpr Warning warnings[] = {

@@ -479,4 +479,12 @@ private:
 			KindDeclaration(T::get_class_static(), T::get_parent_class_static(), &r_record, p_file) {}
 };
 
+// For kinds that do all there is to do as they are entered, or leave the rest to somebody else, such as a tween. A
+// script that extends one has to say so if it wants updates.
+class ActionWithoutUpdates : public TWMachineAction {
+public:
+	bool works_after_finishing_default() const override { return false; }
+	bool needs_every_tick_default() const override { return false; }
+};
+
 } // namespace godot

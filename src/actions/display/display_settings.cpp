@@ -7,7 +7,7 @@ using namespace godot;
 enum { NEGATIVE_LIMIT, SCALE_OUT_OF_RANGE };
 enum { FREE_TO_CHANGE, NO_WINDOW, IN_EDITOR, FULLSCREEN };
 
-class TWDisplaySettingsAction : public TWMachineAction {
+class TWDisplaySettingsAction : public ActionWithoutUpdates {
 	TW_KIND(TWDisplaySettingsAction, TWMachineAction,
 			"For an options menu: limit the frame rate, take away the window's border, draw the 3D world at another resolution, or move the window. It also reads all of these into variables. Fullscreen and window size are under Screen Settings.")
 
@@ -24,8 +24,6 @@ class TWDisplaySettingsAction : public TWMachineAction {
 	StringName store_window_position_in;
 
 	String summary_default() const override;
-	bool works_after_finishing_default() const override { return false; }
-	bool needs_every_tick_default() const override { return false; }
 	TypedArray<StringName> optional_names_default() const override {
 		return { StringName("store_max_fps_in"), StringName("store_borderless_in"),
 			StringName("store_scaling_3d_scale_in"), StringName("store_window_position_in") };

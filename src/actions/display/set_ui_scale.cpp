@@ -4,7 +4,7 @@ using namespace godot;
 
 enum { OUT_OF_RANGE, UNFIT_VARIABLE };
 
-class TWSetUiScaleAction : public TWMachineAction {
+class TWSetUiScaleAction : public ActionWithoutUpdates {
 	TW_KIND(TWSetUiScaleAction, TWMachineAction,
 			"Make the whole interface bigger or smaller, as the text size option of a menu does. In a 2D game the world grows with it.")
 
@@ -21,8 +21,6 @@ class TWSetUiScaleAction : public TWMachineAction {
 		return line_for(change, lines,
 				{ { "scale", to_whole(content_scale_factor * 100) }, { "step", to_whole(step * 100) } }, SET);
 	}
-	bool works_after_finishing_default() const override { return false; }
-	bool needs_every_tick_default() const override { return false; }
 	TypedArray<StringName> optional_names_default() const override { return Array::make(StringName("store_in")); }
 
 	TW_BOUND(static double, smallest) { return 0.5; }

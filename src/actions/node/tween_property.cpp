@@ -7,7 +7,7 @@ using namespace godot;
 
 enum { NO_NODE, UNFIT_GOAL, CANNOT_EASE };
 
-class TWTweenPropertyAction : public TWMachineAction {
+class TWTweenPropertyAction : public ActionWithoutUpdates {
 	TW_KIND(TWTweenPropertyAction, TWMachineAction,
 			"Ease any property to a value over time. Slide a panel in, fade a colour, grow a pickup, or drop a door. One action covers move, rotate, scale and fade, because they are all just properties.")
 
@@ -28,9 +28,7 @@ class TWTweenPropertyAction : public TWMachineAction {
 		return vformat("Ease %s%s %s %s%s", whose, property_in_line(property), relative ? "by" : "to", said(to),
 				over_seconds(duration));
 	}
-	bool works_after_finishing_default() const override { return false; }
 	bool finishes_as_it_starts_default() const override { return duration <= 0 && is_typed_in("duration"); }
-	bool needs_every_tick_default() const override { return false; }
 
 	TW_WARNING(_warn_tween, TWMachineBase *m, int32_t index, int32_t which, Node *node, const Variant &now) {
 		if (which == NO_NODE) {

@@ -9,7 +9,7 @@ using namespace godot;
 
 enum { NO_LANGUAGE, NO_TRANSLATIONS };
 
-class TWSetLanguageAction : public TWMachineAction {
+class TWSetLanguageAction : public ActionWithoutUpdates {
 	TW_KIND(TWSetLanguageAction, TWMachineAction,
 			"Set the language that the game's texts are shown in, or go to the next one that the project has translations for, as a Language button does.")
 
@@ -32,8 +32,6 @@ class TWSetLanguageAction : public TWMachineAction {
 											: TranslationServer::get_singleton()->get_locale_name(language));
 		}
 	}
-	bool works_after_finishing_default() const override { return false; }
-	bool needs_every_tick_default() const override { return false; }
 
 	TW_PLAIN_WARNING_OF(_warn_language, int32_t which,
 			which == NO_LANGUAGE

@@ -479,11 +479,24 @@ private:
 			KindDeclaration(T::get_class_static(), T::get_parent_class_static(), &r_record, p_file) {}
 };
 
-// For kinds that do all there is to do as they are entered, or leave the rest to somebody else, such as a tween. A
-// script that extends one has to say so if it wants updates.
-class ActionWithoutUpdates : public TWMachineAction {
+// How an action is updated, for kinds that always answer the same.
+
+// In physics frames.
+class PhysicsAction : public TWMachineAction {
+public:
+	bool wants_physics_default() const override { return true; }
+};
+
+// No more once it has finished.
+class ActionThatEnds : public TWMachineAction {
 public:
 	bool works_after_finishing_default() const override { return false; }
+};
+
+// Not at all: it does all there is to do as it is entered, or leaves the rest to somebody else, such as a tween. A
+// script that extends one has to say so if it wants updates.
+class ActionWithoutUpdates : public ActionThatEnds {
+public:
 	bool needs_every_tick_default() const override { return false; }
 };
 

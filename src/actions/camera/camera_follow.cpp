@@ -7,7 +7,7 @@ using namespace godot;
 
 enum { NOTHING_TO_FOLLOW, NO_CAMERA, NOT_A_CAMERA };
 
-class TWCameraFollowAction : public TWMachineAction {
+class TWCameraFollowAction : public PhysicsAction {
 	TW_KIND(TWCameraFollowAction, TWMachineAction,
 			"Keep a camera on something, such as the player, a car or a thrown ball. It eases after its target without snapping, and the offset decides where the target sits on screen. Works with a Camera2D and a Camera3D. It carries on following for as long as the state is active, and does not hold the state up, so put a Wait or a transition beside it as usual.")
 
@@ -25,7 +25,6 @@ class TWCameraFollowAction : public TWMachineAction {
 	String summary_default() const override {
 		return "Follow " + name_or(follow_variable, name_in_line(follow_path, "nothing yet"));
 	}
-	bool wants_physics_default() const override { return true; }
 	bool finishes_as_it_starts_default() const override { return true; }
 
 	TW_WARNING(_warn_follow, TWMachineBase *m, int32_t index, int32_t which, Node *camera) {

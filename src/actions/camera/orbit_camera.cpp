@@ -8,7 +8,7 @@ using namespace godot;
 
 enum { CIRCLES_ITSELF, NO_CAMERA, NOTHING_TO_CIRCLE };
 
-class TWOrbitCameraAction : public TWMachineAction {
+class TWOrbitCameraAction : public PhysicsAction {
 	TW_KIND(TWOrbitCameraAction, TWMachineAction,
 			"A third-person camera. It circles something at a distance, turned by the mouse or the right stick, zoomed in and out with the wheel, and pulled in front of a wall so it never looks through one. 3D only. Put it on the Camera3D, set Around to the player, and give the player Move Character with Space set to Camera. Pushing forward then walks away from the camera, whichever way it is looking. It carries on for as long as the state is active, and does not hold the state up. It starts from wherever the camera already sits, so place the camera where the view should begin.")
 
@@ -55,7 +55,6 @@ class TWOrbitCameraAction : public TWMachineAction {
 	Vector3 head_of(const Node3D &circled) const { return circled.get_global_position() + Vector3(0, height, 0); }
 
 	String summary_default() const override { return vformat("Circle %s", name_in_line(around_path)); }
-	bool wants_physics_default() const override { return true; }
 
 	TW_WARNING(_warn_orbit, TWMachineBase *m, int32_t index, int32_t which, Object *camera) {
 		if (which != CIRCLES_ITSELF) {

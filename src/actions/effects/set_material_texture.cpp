@@ -8,7 +8,7 @@ using namespace godot;
 
 enum { NO_MESH, NO_STANDARD_MATERIAL };
 
-class TWSetMaterialTextureAction : public TWMachineAction {
+class TWSetMaterialTextureAction : public ActionThatEnds {
 	TW_KIND(TWSetMaterialTextureAction, TWMachineAction,
 			"Change the picture on a 3D mesh, shift it, or scroll it for as long as the state runs: a screen that changes channel, a conveyor belt, a river. Other meshes with the same material keep their look.")
 
@@ -37,7 +37,6 @@ class TWSetMaterialTextureAction : public TWMachineAction {
 		return vformat("Paint %s with %s", node, name_or(picture, "a picture"));
 	}
 	bool finishes_as_it_starts_default() const override { return property != SCROLL; }
-	bool works_after_finishing_default() const override { return false; }
 
 	TW_WARNING(_warn_texture, TWMachineBase *m, int32_t index, int32_t which, Node *node) {
 		report_warning(which == NO_MESH

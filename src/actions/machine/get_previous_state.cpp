@@ -5,14 +5,13 @@ using namespace godot;
 
 enum { NO_VARIABLE, NO_TEXT };
 
-class TWGetPreviousStateAction : public TWMachineAction {
+class TWGetPreviousStateAction : public ActionThatEnds {
 	TW_KIND(TWGetPreviousStateAction, TWMachineAction,
 			"Put the name of the state the machine came from into a String variable. It is the state the machine was in just before it moved into this one. For a state inside another, it is the innermost state that was running. The first state the machine starts in came from nowhere, and gives an empty name.")
 
 	StringName store_in = "previous";
 
 	String summary_default() const override { return vformat("%s = the state the machine came from", store_in); }
-	bool works_after_finishing_default() const override { return false; }
 
 	TW_WARNING(_warn_get, TWMachineBase *m, int32_t index, int32_t which, const Variant &now) {
 		report_warning(which == NO_VARIABLE

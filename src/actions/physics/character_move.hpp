@@ -9,11 +9,9 @@ namespace godot {
 
 // What jumping, dashing, climbing, swinging, swimming and driving have in common.
 
-class CharacterAction : public TWMachineAction {
+class CharacterAction : public PhysicsAction {
 public:
 	NodePath body_path;
-
-	bool wants_physics_default() const override { return true; }
 };
 
 // Seconds of a jump, at full gravity, on either side of its highest point. The walk floats for so long, and the jump

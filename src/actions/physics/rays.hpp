@@ -6,7 +6,7 @@
 namespace godot {
 
 // What the kinds have in common that look along a line.
-class RayAction : public TWMachineAction {
+class RayAction : public PhysicsAction {
 public:
 	NodePath from_path;
 	NodePath toward_path;
@@ -20,8 +20,6 @@ public:
 	StringName miss_event;
 
 	RayAction() { set_run_mode(EVERY_FRAME); }
-
-	bool wants_physics_default() const override { return true; }
 
 	// From its start to its end, when it isn't aimed at a node. Each call scatters it anew.
 	Vector2 drawn_from(const Node2D &node) const;

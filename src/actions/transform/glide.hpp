@@ -3,6 +3,7 @@
 #include "placed_node.hpp"
 
 #include "base/places.hpp"
+#include "kind/kind.hpp"
 #include "machine/game_clock.hpp"
 #include "toolbox/motion/stride.hpp"
 #include "toolbox/nodes/property_tween.hpp"
@@ -58,7 +59,7 @@ struct Steps {
 };
 
 // For a kind that glides to what its setting `to` says.
-class GlidingAction : public TWMachineAction {
+class GlidingAction : public ActionThatEnds {
 public:
 	NodePath node_path;
 	bool relative = false;
@@ -67,7 +68,6 @@ public:
 	bool smooth = true;
 
 	bool finishes_as_it_starts_default() const override { return duration <= 0 && is_typed_in("duration"); }
-	bool works_after_finishing_default() const override { return false; }
 	bool needs_every_tick_default() const override { return get_update_interval() > 0; }
 };
 

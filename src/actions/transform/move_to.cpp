@@ -1,7 +1,5 @@
 #include "glide.hpp"
 
-#include "kind/kind.hpp"
-
 using namespace godot;
 
 class TWMoveToAction : public GlidingAction {

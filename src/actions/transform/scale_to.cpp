@@ -1,7 +1,5 @@
 #include "glide.hpp"
 
-#include "kind/kind.hpp"
-
 using namespace godot;
 
 enum { NO_NODE, KEEPS_ITS_SIZE, BY_ZERO };

@@ -334,24 +334,15 @@ public:
 	// What an action does. One that has no update isn't asked every frame.
 	template <void (*F)(Work<T> &)>
 	void enter() {
-		record->enter = [](TWMachineBase *p_machine, Object *p_action, int32_t p_index) {
-			Work<T> work(p_machine, p_action, p_index);
-			F(work);
-		};
+		record->enter = do_in_slot<F>;
 	}
 	template <void (*F)(Work<T> &, double)>
 	void update() {
-		record->update = [](TWMachineBase *p_machine, Object *p_action, int32_t p_index, double p_delta) {
-			Work<T> work(p_machine, p_action, p_index);
-			F(work, p_delta);
-		};
+		record->update = do_in_slot<F, double>;
 	}
 	template <void (*F)(Work<T> &)>
 	void exit() {
-		record->exit = [](TWMachineBase *p_machine, Object *p_action, int32_t p_index) {
-			Work<T> work(p_machine, p_action, p_index);
-			F(work);
-		};
+		record->exit = do_in_slot<F>;
 	}
 	// Does it on entering and finishes, or goes on doing it every frame, as the run mode says.
 	template <void (*F)(Work<T> &)>
@@ -391,8 +382,7 @@ public:
 	void other() {
 		record->other = [](TWMachineBase *p_machine, Object *p_action, int32_t p_index, int32_t p_what) {
 			if (read_variables_for(p_machine, p_action)) {
-				Work<T> work(p_machine, p_action, p_index);
-				F(work, p_what);
+				do_in_slot<F>(p_machine, p_action, p_index, p_what);
 			}
 		};
 	}
@@ -442,6 +432,12 @@ private:
 	template <auto Function, typename R, typename... Params>
 	static auto shown(R (*)(Params...)) {
 		return +[](Shown<Params>... p_arguments) -> R { return Function(p_arguments...); };
+	}
+
+	template <auto F, typename... With>
+	static void do_in_slot(TWMachineBase *p_machine, Object *p_action, int32_t p_index, With... p_with) {
+		Work<T> work(p_machine, p_action, p_index);
+		F(work, p_with...);
 	}
 
 	static void finish_at_once(Work<T> &work) { work.finish(); }

@@ -124,7 +124,7 @@ public:                                                                         
 	TW_WARNING(m_method, TWMachineBase *m, int32_t index) {                                                            \
 		report_warning(m_sentence, m, index, { __VA_ARGS__ });                                                         \
 	}
-// The same for one that is told of something by whoever warns:
+// The same for one that is told of something by whoever warns, and may choose its sentence by that:
 //     TW_PLAIN_WARNING_OF(_warn_copy, const String &why, "Copy Folder on {machine}: {why}", { "why", why })
 #define TW_PLAIN_WARNING_OF(m_method, m_subject, m_sentence, ...)                                                      \
 	TW_WARNING(m_method, TWMachineBase *m, int32_t index, m_subject) {                                                 \

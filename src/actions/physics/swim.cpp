@@ -46,7 +46,7 @@ class TWSwimAction : public CharacterAction {
 	TW_BOUND(static StringName, was_gravity) { return weight_out_of_water_key(); }
 };
 
-static void get_dry(const Work<TWSwimAction> &work) {
+static void get_dry(Work<TWSwimAction> &work) {
 	work.own().is_in_water = false;
 	work.own().swimming.end();
 }
@@ -59,7 +59,7 @@ static double stroke(const Work<TWSwimAction> &work) {
 }
 
 // False once whoever heard of it has left the state or taken the body away.
-static bool go_in_or_out(const Work<TWSwimAction> &work, Node &body, bool is_inside) {
+static bool go_in_or_out(Work<TWSwimAction> &work, Node &body, bool is_inside) {
 	if (is_inside == work.own().is_in_water) {
 		return true;
 	}
@@ -73,7 +73,7 @@ static bool go_in_or_out(const Work<TWSwimAction> &work, Node &body, bool is_ins
 }
 
 template <class Body, class Area>
-static void swim_in(const Work<TWSwimAction> &work, Body &body, Area &water) {
+static void swim_in(Work<TWSwimAction> &work, Body &body, Area &water) {
 	work.own().has_found_water = true;
 	if (!water.is_monitoring()) {
 		return TW_WARN(work, _warn_swim, NOT_MONITORING, &water);
@@ -86,7 +86,7 @@ static void swim_in(const Work<TWSwimAction> &work, Body &body, Area &water) {
 }
 
 template <class Body>
-static void swim(const Work<TWSwimAction> &work, Body &body) {
+static void swim(Work<TWSwimAction> &work, Body &body) {
 	Node *named = work->water_path.is_empty() ? nullptr : work.node(work->water_path);
 	if (with_2d_or_3d<Area2D, Area3D>(water_area_of(named), [&](auto &water) { swim_in(work, body, water); })) {
 		return;
@@ -105,13 +105,9 @@ static void go_on(Work<TWSwimAction> &work, double) {
 	}
 }
 
-static void leave(Work<TWSwimAction> &work) {
-	get_dry(work);
-}
-
 TW_DESCRIBE(TWSwimAction) {
 	kind.goes_on<go_on>();
-	kind.exit<leave>();
+	kind.exit<get_dry>();
 
 	TW_SETTING(body_path, "The character body that swims. Leave empty for Self, the node this Machine works on.");
 	TW_SETTING(water_path,

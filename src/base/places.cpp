@@ -55,22 +55,8 @@ double godot::distance_between(const Object *a, const Object *b) {
 }
 
 Vector2 godot::as_vector2(const Variant &value) {
-	switch (value.get_type()) {
-		case Variant::VECTOR2:
-		case Variant::VECTOR2I:
-			return value;
-		case Variant::VECTOR3:
-		case Variant::VECTOR3I: {
-			const Vector3 in_3d = value;
-			return Vector2(in_3d.x, in_3d.y);
-		}
-		case Variant::OBJECT: {
-			const Node *node = as_node(value);
-			return node ? Place::of(node).flat() : Vector2();
-		}
-		default:
-			return Vector2();
-	}
+	const Vector3 in_3d = as_vector3(value);
+	return Vector2(in_3d.x, in_3d.y);
 }
 
 Vector3 godot::as_vector3(const Variant &value) {

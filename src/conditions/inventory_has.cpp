@@ -67,20 +67,16 @@ static bool holds(Question<TWInventoryHasCondition> &question) {
 				: TW_REFUSE(question, _warn_bag_has, NO_ITEM);
 }
 
-static bool asks_for_an_item(const TWInventoryHasCondition &question) {
-	return question.test == TWInventoryHasCondition::HAS;
-}
-
 TW_DESCRIBE(TWInventoryHasCondition) {
 	kind.script("bag_has");
 	kind.check<holds>();
 
 	TW_SETTING(bag_path, "The inventory to ask about. Leave empty for the Inventory on this machine's own node.");
 	TW_SETTING(test, "What to ask.");
-	TW_SETTING(item, "The item to look for.").resource("TWItem").shown_when(asks_for_an_item);
+	TW_SETTING(item, "The item to look for.").resource("TWItem").shown_for<&self_type::test, HAS>();
 	TW_SETTING(item_variable, "A Resource variable holding the item instead, such as the one Pick Item chose.")
-			.shown_when(asks_for_an_item);
+			.shown_for<&self_type::test, HAS>();
 	TW_SETTING(at_least, "How many of it there must be for the answer to be yes. Less than 1 asks for 1.")
 			.range("1,100,1,or_greater,hide_slider")
-			.shown_when(asks_for_an_item);
+			.shown_for<&self_type::test, HAS>();
 }

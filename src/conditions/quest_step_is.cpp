@@ -16,8 +16,8 @@ class TWQuestStepIsCondition : public TWMachineCondition {
 	String summary_default() const override;
 
 	TW_WARNING(_warn_quest_step_is, TWMachineBase *m) {
-		static constexpr Warning nothing_to_ask = { "Quest Step Is on {who} has {lack}, so the answer is always no." };
-		report_warning(nothing_to_ask, m, vformat("quest_step_is:%d", get_instance_id()),
+		report_warning("Quest Step Is on {who} has {lack}, so the answer is always no.", m,
+				vformat("quest_step_is:%d", get_instance_id()),
 				{ { "who", m ? Variant(m) : Variant("a machine") },
 						{ "lack",
 								quest.is_valid() ? "a step the quest does not have, so pick one under Step"

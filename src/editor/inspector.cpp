@@ -75,6 +75,14 @@ bool godot::shown_on_2d(const Object *object) {
 	return is_2d(path.is_empty() ? machine->get_parent() : machine->get_node_or_null(path));
 }
 
+bool godot::may_be_for_2d(const Object &holder) {
+	return !shown_on_2d_known() || shown_on_2d(&holder);
+}
+
+bool godot::may_be_for_3d(const Object &holder) {
+	return !shown_on_2d(&holder);
+}
+
 void godot::hide_from_panels(Dictionary property) {
 	property["usage"] = int64_t(property.get("usage", 0)) & ~PROPERTY_USAGE_EDITOR;
 }

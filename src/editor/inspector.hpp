@@ -20,6 +20,9 @@ int64_t get_shown_on_2d();
 bool shown_on_2d_known();
 // A machine is asked where it stands; an object with a "machine" is asked for that one.
 bool shown_on_2d(const Object *object);
+// Settings for the other world are hidden, once the editor has said which one the design is for.
+bool may_be_for_2d(const Object &holder);
+bool may_be_for_3d(const Object &holder);
 
 // These change a property as the engine's lists have it.
 void hide_from_panels(Dictionary property);

@@ -24,6 +24,7 @@
 #include <godot_cpp/templates/local_vector.hpp>
 #include <godot_cpp/variant/utility_functions.hpp>
 
+#include <functional>
 #include <map>
 #include <tuple>
 
@@ -123,7 +124,7 @@ public:                                                                         
 	TW_WARNING(m_method, TWMachineBase *m, int32_t index) {                                                            \
 		report_warning(m_sentence, m, index, { __VA_ARGS__ });                                                         \
 	}
-// The same for one that is told of something by whoever warns:
+// The same for one that is told of something by whoever warns, and may choose its sentence by that:
 //     TW_PLAIN_WARNING_OF(_warn_copy, const String &why, "Copy Folder on {machine}: {why}", { "why", why })
 #define TW_PLAIN_WARNING_OF(m_method, m_subject, m_sentence, ...)                                                      \
 	TW_WARNING(m_method, TWMachineBase *m, int32_t index, m_subject) {                                                 \
@@ -181,7 +182,7 @@ public:
 	explicit Setting(SettingRecord &p_record) : record(p_record) {}
 
 	// "0,4,0.01,or_greater,hide_slider"
-	Setting &range(const char *p_range) { return hint(PROPERTY_HINT_RANGE, p_range); }
+	Setting &range(const char *p_range) { return hint(PROPERTY_HINT_RANGE, String::utf8(p_range)); }
 	// Of anything that has no most.
 	Setting &amount() { return range("0,100,0.01,or_greater,hide_slider"); }
 	Setting &seconds() { return range("0,10,0.001,or_greater,suffix:s,hide_slider"); }
@@ -223,9 +224,13 @@ public:
 		record.only_in_3d = true;
 		return *this;
 	}
-	// The setting is saved all the same.
-	Setting &shown_when(bool (*p_rule)(const T &)) {
-		record.is_shown = [p_rule](const Object *p_holder) { return p_rule(*static_cast<const T *>(p_holder)); };
+	// By a field, a method or a function of the kind. The setting is saved all the same.
+	//     .shown_when(&self_type::falls)
+	template <typename Rule>
+	Setting &shown_when(Rule p_rule) {
+		record.is_shown = [p_rule](const Object *p_holder) {
+			return std::invoke(p_rule, *static_cast<const T *>(p_holder));
+		};
 		return *this;
 	}
 	// By a choice: .shown_for<&self_type::operation, GET, SET>()
@@ -329,24 +334,15 @@ public:
 	// What an action does. One that has no update isn't asked every frame.
 	template <void (*F)(Work<T> &)>
 	void enter() {
-		record->enter = [](TWMachineBase *p_machine, Object *p_action, int32_t p_index) {
-			Work<T> work(p_machine, p_action, p_index);
-			F(work);
-		};
+		record->enter = do_in_slot<F>;
 	}
 	template <void (*F)(Work<T> &, double)>
 	void update() {
-		record->update = [](TWMachineBase *p_machine, Object *p_action, int32_t p_index, double p_delta) {
-			Work<T> work(p_machine, p_action, p_index);
-			F(work, p_delta);
-		};
+		record->update = do_in_slot<F, double>;
 	}
 	template <void (*F)(Work<T> &)>
 	void exit() {
-		record->exit = [](TWMachineBase *p_machine, Object *p_action, int32_t p_index) {
-			Work<T> work(p_machine, p_action, p_index);
-			F(work);
-		};
+		record->exit = do_in_slot<F>;
 	}
 	// Does it on entering and finishes, or goes on doing it every frame, as the run mode says.
 	template <void (*F)(Work<T> &)>
@@ -386,8 +382,7 @@ public:
 	void other() {
 		record->other = [](TWMachineBase *p_machine, Object *p_action, int32_t p_index, int32_t p_what) {
 			if (read_variables_for(p_machine, p_action)) {
-				Work<T> work(p_machine, p_action, p_index);
-				F(work, p_what);
+				do_in_slot<F>(p_machine, p_action, p_index, p_what);
 			}
 		};
 	}
@@ -439,6 +434,12 @@ private:
 		return +[](Shown<Params>... p_arguments) -> R { return Function(p_arguments...); };
 	}
 
+	template <auto F, typename... With>
+	static void do_in_slot(TWMachineBase *p_machine, Object *p_action, int32_t p_index, With... p_with) {
+		Work<T> work(p_machine, p_action, p_index);
+		F(work, p_with...);
+	}
+
 	static void finish_at_once(Work<T> &work) { work.finish(); }
 	template <void (*F)(Work<T> &)>
 	static void do_and_finish(Work<T> &work) {
@@ -472,6 +473,27 @@ private:
 
 	Kind(const KindRecord *&r_record, const char *p_file) :
 			KindDeclaration(T::get_class_static(), T::get_parent_class_static(), &r_record, p_file) {}
+};
+
+// How an action is updated, for kinds that always answer the same.
+
+// In physics frames.
+class PhysicsAction : public TWMachineAction {
+public:
+	bool wants_physics_default() const override { return true; }
+};
+
+// No more once it has finished.
+class ActionThatEnds : public TWMachineAction {
+public:
+	bool works_after_finishing_default() const override { return false; }
+};
+
+// Not at all: it does all there is to do as it is entered, or leaves the rest to somebody else, such as a tween. A
+// script that extends one has to say so if it wants updates.
+class ActionWithoutUpdates : public ActionThatEnds {
+public:
+	bool needs_every_tick_default() const override { return false; }
 };
 
 } // namespace godot

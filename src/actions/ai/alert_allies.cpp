@@ -24,13 +24,12 @@ class TWAlertAlliesAction : public TWMachineAction {
 		warn_of_nothing_to_deal_with(m, index, body, target_variable, "Alert Allies");
 	}
 	TW_WARNING(_warn_deaf, TWMachineBase *m, int32_t index, const PackedStringArray &deaf) {
-		static constexpr Warning nobody_heard = {
-			"Alert Allies on {machine}: {allies} in reach, but with no Machine to take {event} (and no Perception to hand the target to), so nobody heard."
-		};
 		constexpr int64_t most_named = 3;
 		const String allies =
 				String(", ").join(deaf.slice(0, most_named)) + (deaf.size() > most_named ? " and others" : "");
-		report_warning(nobody_heard, m, index, { { "allies", allies }, { "event", event_name } });
+		report_warning(
+				"Alert Allies on {machine}: {allies} in reach, but with no Machine to take {event} (and no Perception to hand the target to), so nobody heard.",
+				m, index, { { "allies", allies }, { "event", event_name } });
 	}
 };
 

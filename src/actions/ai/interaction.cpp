@@ -50,11 +50,10 @@ class TWInteractionAction : public TWMachineAction {
 				{ { "body", body ? Variant(body) : Variant("nothing") } });
 	}
 	TW_BOUND(void, _warn_no_machine, TWMachineBase *m, Node *thing) const {
-		static constexpr Warning no_machine = {
-			"Interaction on {machine}: {thing} is in {group} but has no machine, so pressing {key} cannot tell it it was used. Give it a machine with a way out on {event}."
-		};
 		if (thing) {
-			report_warning(no_machine, m, vformat("used without a machine:%d", thing->get_instance_id()),
+			report_warning(
+					"Interaction on {machine}: {thing} is in {group} but has no machine, so pressing {key} cannot tell it it was used. Give it a machine with a way out on {event}.",
+					m, vformat("used without a machine:%d", thing->get_instance_id()),
 					{ { "thing", thing }, { "group", usable_group },
 							{ "key", addon::input.call(TW_NAME("key_name"), input_action) }, { "event", used_event } });
 		}

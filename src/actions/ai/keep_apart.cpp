@@ -6,7 +6,7 @@
 
 using namespace godot;
 
-class TWKeepApartAction : public TWMachineAction {
+class TWKeepApartAction : public PhysicsAction {
 	TW_KIND(TWKeepApartAction, TWMachineAction,
 			"Stop a crowd standing in each other. Every character in the group that comes within its personal space is pushed gently away, so a pack closing on the same target spreads round it and does not pile into one spot, shoving itself to a standstill. Put it beside Chase, Keep Distance and Strafe Around, as it only adds a push on top of whatever they decided. It never holds a state up either. Godot's NavigationAgent has a cleverer avoidance built in that works out a whole path round a crowd. Switch it on with the agent's Avoidance Enabled tick and Tarnwick will use its answer. This action is the simple version that needs no navigation mesh and no agent, and in practice it is enough to keep a pack from jamming. A crowd of hundreds costs little. Each character looks only at those standing near it, found in a grid of the floor made once each physics step.")
 
@@ -19,7 +19,6 @@ class TWKeepApartAction : public TWMachineAction {
 	String summary_default() const override {
 		return vformat("Keep %s clear of the %s", number(personal_space), crowd_group);
 	}
-	bool wants_physics_default() const override { return true; }
 };
 
 // The sum of the ways away from all who are too close, each the longer the closer it is, up to 1. Those who stand in

@@ -5,7 +5,7 @@
 
 using namespace godot;
 
-class TWLookForTargetAction : public TWMachineAction {
+class TWLookForTargetAction : public ActionThatEnds {
 	TW_KIND(TWLookForTargetAction, TWMachineAction,
 			"Keep watch. While this state runs, the character looks for what Look For names (the player, say), and this sends an event when it turns up, or when what it was watching is given up on. Put it in a state that is doing something else as well, as a guard patrols *and* watches. The Perception node under the character holds the range, the view cone and the memory, and is added for you when you pick what to look for.")
 
@@ -28,14 +28,11 @@ class TWLookForTargetAction : public TWMachineAction {
 		return spotted_event.is_empty() ? vformat("Look for %s", thing)
 										: vformat("Look for %s, %s when found", thing, spotted_event);
 	}
-	bool works_after_finishing_default() const override { return false; }
 	bool wants_physics_default() const override { return look_at_once && physics_runs_apart(); }
 
 	TW_BOUND(void, _warn_look, TWMachineBase *m) const {
-		static constexpr Warning no_perception = {
-			"Look For Target on {machine} has no Perception node under the character.", Told::EVERY_TIME
-		};
-		report_warning(no_perception, m);
+		report_warning(
+				{ "Look For Target on {machine} has no Perception node under the character.", Told::EVERY_TIME }, m);
 	}
 };
 

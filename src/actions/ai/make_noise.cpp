@@ -5,7 +5,7 @@ using namespace godot;
 
 enum { NO_NODE, NO_DISTANCE, ALL_DEAF };
 
-class TWMakeNoiseAction : public TWMachineAction {
+class TWMakeNoiseAction : public ActionThatEnds {
 	TW_KIND(TWMakeNoiseAction, TWMachineAction,
 			"Make a noise that characters hear, such as a gunshot, a bottle thrown to smash round a corner, a door slammed, an alarm bell or footsteps on a creaking floor. Every character with a Perception node within Max Distance, and within its own Hearing Range, hears it, through walls and whichever way it faces, and its machine is sent HEARD carrying where the noise was, so a guard can go and look. A Perception with Hearing Range 0 is deaf. A character that hears it while it is dealing with nothing remembers the place, so Search Last Known goes there. The noise itself makes no sound, so play one beside it with Play Sound At Position. Alert Allies is the one for a guard telling its friends who it has seen.")
 
@@ -25,7 +25,6 @@ class TWMakeNoiseAction : public TWMachineAction {
 				only_group.is_empty() ? String("anyone") : vformat("the %s", only_group), number(max_distance),
 				name_or(heard_event));
 	}
-	bool works_after_finishing_default() const override { return false; }
 	TypedArray<StringName> optional_names_default() const override {
 		return Array::make(TW_NAME("only_group"), TW_NAME("store_count_in"));
 	}

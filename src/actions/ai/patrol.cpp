@@ -68,11 +68,10 @@ class TWPatrolAction : public WalkingAction {
 	}
 
 	TW_WARNING(_warn_patrol, TWMachineBase *m, int32_t index, int32_t which, int64_t marker) {
-		static constexpr Warning warnings[] = {
-			"Patrol on {machine} has no round to walk. Name the markers in Points, or put them in a group and name that group.",
-			"Patrol on {machine}: marker {marker} of its round is missing, so the patrol stops here. A marker that was renamed or deleted has to be picked again.",
-		};
-		report_warning(warnings[which == NO_ROUND ? NO_ROUND : MISSING_MARKER], m, index, { { "marker", marker } });
+		report_warning(which == NO_ROUND
+						? "Patrol on {machine} has no round to walk. Name the markers in Points, or put them in a group and name that group."
+						: "Patrol on {machine}: marker {marker} of its round is missing, so the patrol stops here. A marker that was renamed or deleted has to be picked again.",
+				m, index, { { "marker", marker } });
 	}
 
 	// Holds which way along the list it goes, 1 or -1.

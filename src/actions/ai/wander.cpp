@@ -35,11 +35,10 @@ class TWWanderAction : public WalkingAction {
 	String holds_its_state_default() const override { return "Move on with an event sent after a Delay"; }
 
 	TW_BOUND(void, _warn_no_home, TWMachineBase *m) const {
-		static constexpr Warning no_home = {
-			"Wander on {machine}: {reason}, so there is nowhere to wander around and the character stands still.",
-			Told::EVERY_TIME
-		};
-		report_warning(no_home, m,
+		report_warning(
+				{ "Wander on {machine}: {reason}, so there is nowhere to wander around and the character stands still.",
+						Told::EVERY_TIME },
+				m,
 				{ { "reason",
 						home_path.is_empty() ? "there is no body to wander around"
 											 : "the node named in Home was not found" } });

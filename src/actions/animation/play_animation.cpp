@@ -250,7 +250,7 @@ TW_DESCRIBE(TWPlayAnimationAction) {
 	TW_SETTING(pace,
 			"With When Moving, the speed, in pixels or metres a second, the moving clip was made for. It plays faster or slower as the character goes faster or slower, so the feet keep up with the ground. Zero plays it at Speed.")
 			.amount()
-			.shown_when([](const self_type &action) { return action.uses_when_moving(); });
+			.shown_when(&self_type::uses_when_moving);
 
 	TW_METHOD(find_under, "from", "kind", "record", DEFVAL(no_record()));
 }

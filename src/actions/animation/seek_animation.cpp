@@ -9,7 +9,7 @@ using namespace godot;
 
 enum { NO_PLAYER, NO_SUCH_CLIP, NOTHING_PLAYED, OUTSIDE_CLIP, PLAYED_BY_TREE };
 
-class TWSeekAnimationAction : public TWMachineAction {
+class TWSeekAnimationAction : public ActionThatEnds {
 	TW_KIND(TWSeekAnimationAction, TWMachineAction,
 			"Jump a clip on an AnimationPlayer to a moment in it. Go back to the start to play a door's opening again from the top, straight to the end to show a chest already open when a saved game loads, or to a moment picked by a variable, such as a gauge's needle set by how full a tank is. The pose jumps there at once. A playing clip plays on from the new moment. Tick Pause to hold it there. Seconds of 0 rewinds it. Stop Sprite Animation's Show Frame does the same for an animated sprite.")
 
@@ -25,7 +25,6 @@ class TWSeekAnimationAction : public TWMachineAction {
 				? vformat("Rewind the animation%s%s", clip, rest)
 				: vformat("Jump the animation%s to %s s%s", clip, number(seconds), rest);
 	}
-	bool works_after_finishing_default() const override { return false; }
 	TypedArray<StringName> optional_names_default() const override { return Array::make(StringName("animation_name")); }
 
 	TW_WARNING(_warn_seek, TWMachineBase *m, int32_t index, int32_t which, Node *node, const Variant &more,

@@ -236,7 +236,7 @@ TW_DESCRIBE(TWSetTreeParameterAction) {
 			.shown_for<&self_type::kind, ONE_SHOT>();
 	TW_SETTING(wait_for_end,
 			"For a OneShot fired, finish only once it has played to its end, so a transition on FINISHED comes after the attack. Off finishes at once and lets it play.")
-			.shown_when([](const self_type &action) { return action.fires(); });
+			.shown_when(&self_type::fires);
 	TW_SETTING(smoothing,
 			"On Every Frame, ease toward the new value at this many units per second. 0 sets it at once. Once always sets it at once.")
 			.range("0,30,0.01,or_greater,hide_slider")

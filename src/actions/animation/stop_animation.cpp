@@ -6,7 +6,7 @@ using namespace godot;
 
 enum { NO_PLAYER, NOTHING_PAUSED };
 
-class TWStopAnimationAction : public TWMachineAction {
+class TWStopAnimationAction : public ActionThatEnds {
 	TW_KIND(TWStopAnimationAction, TWMachineAction,
 			"Stop, pause or resume an AnimationPlayer. Think of a fan that stops turning, an alarm light that stops flashing, a clip cut short when something interrupts it, or everything held still while a pause menu is up. Play Animation starts a clip, and this is how one is stopped again. Stop goes back to the clip's start, as Godot's AnimationPlayer.stop() does, unless Keep State is on. Pause holds it where it is, and Resume plays it on from there.")
 
@@ -22,7 +22,6 @@ class TWStopAnimationAction : public TWMachineAction {
 		return line_for(mode, lines,
 				{ { "on", on_in_line(player_path) }, { "pose", keep_state ? ", keeping its pose" : "" } }, STOP);
 	}
-	bool works_after_finishing_default() const override { return false; }
 
 	TW_WARNING(_warn_stop, TWMachineBase *m, int32_t index, int32_t which, Node *player) {
 		static constexpr Warning warnings[] = {

@@ -11,7 +11,7 @@ using namespace godot;
 
 enum { NO_TREE, NO_STATE_MACHINE, NO_STATE_PICKED, NO_SUCH_STATE };
 
-class TWTravelToAction : public TWMachineAction {
+class TWTravelToAction : public ActionThatEnds {
 	TW_KIND(TWTravelToAction, TWMachineAction,
 			"Move an AnimationTree's state machine to one of its states, the way you would tell a character to start running or draw a weapon. The tree works out the blend between the two clips itself, so this is how a Machine drives an animated character without touching the clips.")
 
@@ -23,7 +23,6 @@ class TWTravelToAction : public TWMachineAction {
 
 	String summary_default() const override { return vformat("Play %s%s", animation_state, on_in_line(tree_path)); }
 	bool finishes_as_it_starts_default() const override { return !wait_for_arrival && is_typed_in("wait_for_arrival"); }
-	bool works_after_finishing_default() const override { return false; }
 
 	TW_BOUND(static Ref<AnimationNodeStateMachinePlayback>, playback_of, AnimationTree *tree,
 			const StringName &state_machine) {

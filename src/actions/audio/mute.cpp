@@ -7,7 +7,7 @@ using namespace godot;
 
 enum { NO_BUS, NO_PLAYER };
 
-class TWMuteAction : public TWMachineAction {
+class TWMuteAction : public ActionWithoutUpdates {
 	TW_KIND(TWMuteAction, TWMachineAction,
 			"Silence a mixer bus, one sound player, or the music, and let it be heard again. This is the Mute box in an Options menu. Muting a bus leaves every volume as it was, and unmuting brings everything back where it stood, with no level to remember.")
 
@@ -26,8 +26,6 @@ class TWMuteAction : public TWMachineAction {
 		}
 		return vformat("%s %s", verb, what == A_PLAYER ? name_in_line(player_path, "a sound") : String(bus));
 	}
-	bool works_after_finishing_default() const override { return false; }
-	bool needs_every_tick_default() const override { return false; }
 
 	TW_WARNING(_warn_mute, TWMachineBase *m, int32_t index, int32_t which) {
 		static constexpr Warning warnings[] = {

@@ -6,7 +6,7 @@ using namespace godot;
 
 enum { NO_MUSIC, NO_PLAYER };
 
-class TWPauseSoundAction : public TWMachineAction {
+class TWPauseSoundAction : public ActionWithoutUpdates {
 	TW_KIND(TWPauseSoundAction, TWMachineAction,
 			"Hold a sound still and let it go on again, such as the music while a pause menu is up or an engine noise while a car is stopped. A held sound picks up from where it was.")
 
@@ -25,8 +25,6 @@ class TWPauseSoundAction : public TWMachineAction {
 		}
 		return vformat(what == THE_MUSIC ? "%s the music" : "%s every sound at Self", verb());
 	}
-	bool works_after_finishing_default() const override { return false; }
-	bool needs_every_tick_default() const override { return false; }
 
 	TW_WARNING(_warn_pause, TWMachineBase *m, int32_t index, int32_t which) {
 		static constexpr Warning warnings[] = {

@@ -5,7 +5,7 @@ using namespace godot;
 
 enum { NO_MUSIC, NO_BUS };
 
-class TWPlayMusicAction : public TWMachineAction {
+class TWPlayMusicAction : public ActionWithoutUpdates {
 	TW_KIND(TWPlayMusicAction, TWMachineAction,
 			"Play a music track. The music is kept outside the scene, so changing scene does not cut it off. It plays on while the game is paused, under the pause menu. One track plays at a time. Asking for the one already playing leaves it playing, so a state entered twice does not restart the music. Asking for a different one fades the old out as the new fades in.")
 
@@ -19,8 +19,6 @@ class TWPlayMusicAction : public TWMachineAction {
 	String summary_default() const override {
 		return music.is_valid() ? vformat("Play %s", file_of(music)) : String("Pick some music to play");
 	}
-	bool works_after_finishing_default() const override { return false; }
-	bool needs_every_tick_default() const override { return false; }
 
 	TW_WARNING(_warn_music, TWMachineBase *m, int32_t index, int32_t which) {
 		static constexpr Warning warnings[] = {

@@ -11,7 +11,7 @@ static StringName last_sound_of(const Object *action) {
 	return "tarnwick_last_sound_" + String::num_uint64(action->get_instance_id(), 16);
 }
 
-class TWPlayRandomSoundAction : public TWMachineAction {
+class TWPlayRandomSoundAction : public ActionThatEnds {
 	TW_KIND(TWPlayRandomSoundAction, TWMachineAction,
 			"Play one of several sounds, picked at random, such as four footsteps, three grunts or a handful of impacts. One sound played over and over makes a game sound cheap. The loudness and the pitch can wander a little each time as well, so even repeats of one sound are not identical.")
 
@@ -41,7 +41,6 @@ class TWPlayRandomSoundAction : public TWMachineAction {
 		return count > 0 ? vformat("Play one of %d sounds", count) : String("Pick some sounds to choose between");
 	}
 	bool finishes_as_it_starts_default() const override { return !wait_for_end && is_typed_in("wait_for_end"); }
-	bool works_after_finishing_default() const override { return false; }
 
 	TW_BOUND(Ref<AudioStream>, last_played_on, TWMachineBase *m) const {
 		return Ref<AudioStream>(

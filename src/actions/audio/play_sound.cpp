@@ -5,7 +5,7 @@ using namespace godot;
 
 enum { NO_SOUND, NEVER_ENDS, NO_PLAYER, NO_BUS };
 
-class TWPlaySoundAction : public TWMachineAction {
+class TWPlaySoundAction : public ActionThatEnds {
 	TW_KIND(TWPlaySoundAction, TWMachineAction,
 			"Play a sound at the node the Machine works on, or through a player you point at.")
 
@@ -27,7 +27,6 @@ class TWPlaySoundAction : public TWMachineAction {
 				"Play %s%s", stream.is_valid() ? file_of(stream) : String("(no sound)"), on_in_line(player_path));
 	}
 	bool finishes_as_it_starts_default() const override { return !wait_for_end && is_typed_in("wait_for_end"); }
-	bool works_after_finishing_default() const override { return false; }
 
 	TW_WARNING(_warn_sound, TWMachineBase *m, int32_t index, int32_t which, bool found) {
 		static constexpr Warning warnings[] = {

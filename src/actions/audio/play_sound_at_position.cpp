@@ -7,7 +7,7 @@ using namespace godot;
 
 enum { NO_SOUND, NO_PLACE, NO_BUS };
 
-class TWPlaySoundAtPositionAction : public TWMachineAction {
+class TWPlaySoundAtPositionAction : public ActionWithoutUpdates {
 	TW_KIND(TWPlaySoundAtPositionAction, TWMachineAction,
 			"Play a sound at the spot where something is, such as an explosion as the barrel is destroyed, a splash where the stone went in, or a pickup as it vanishes. The sound is left standing in the world on a separate player, and plays to its end even after the thing that made it has gone. Play Sound cannot do that, because its player belongs to the node.")
 
@@ -21,8 +21,6 @@ class TWPlaySoundAtPositionAction : public TWMachineAction {
 	String summary_default() const override {
 		return stream.is_valid() ? vformat("Play %s where it is", file_of(stream)) : String("Pick a sound to play");
 	}
-	bool works_after_finishing_default() const override { return false; }
-	bool needs_every_tick_default() const override { return false; }
 
 	TW_WARNING(_warn_place, TWMachineBase *m, int32_t index, int32_t which) {
 		static constexpr Warning warnings[] = {

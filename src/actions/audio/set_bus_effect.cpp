@@ -8,7 +8,7 @@ using namespace godot;
 
 enum { NO_BUS, NO_EFFECT };
 
-class TWSetBusEffectAction : public TWMachineAction {
+class TWSetBusEffectAction : public ActionThatEnds {
 	TW_KIND(TWSetBusEffectAction, TWMachineAction,
 			"Switch an effect on a mixer bus on or off. Everything can sound muffled while the player is under water, there can be an echo inside a cave, a radio crackle over the walkie-talkie, or the music gone thin while the game is paused. The effects themselves are added to a bus in Godot's Audio tab, at the bottom of the editor, and set up there. This only switches one on or off, so everything playing through that bus is heard with it or without it.")
 
@@ -27,7 +27,6 @@ class TWSetBusEffectAction : public TWMachineAction {
 										  : "Switch on %s on %s",
 				name, bus);
 	}
-	bool works_after_finishing_default() const override { return false; }
 
 	TW_BOUND(static PackedStringArray, effect_names, const StringName &named) {
 		AudioServer *mixer = AudioServer::get_singleton();

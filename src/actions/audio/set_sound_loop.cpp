@@ -10,7 +10,7 @@ static bool has_setting(const Ref<AudioStream> &sound, const StringName &name) {
 	return sound->get(name).get_type() != Variant::NIL;
 }
 
-class TWSetSoundLoopAction : public TWMachineAction {
+class TWSetSoundLoopAction : public ActionThatEnds {
 	TW_KIND(TWSetSoundLoopAction, TWMachineAction,
 			"Make a sound or the music loop, or stop it looping, even while it plays. Think of an engine hum that keeps going while the car drives, or an alarm that rings until it is switched off, then plays to its end and stops. A tune can loop in the shop and play out once when the player leaves. Looping belongs to the sound file, and every player using that file shares it, so the player is given its own copy of the sound to change. The file and every other player using it are left as they were. A sound that is playing carries on from where it was.")
 
@@ -24,7 +24,6 @@ class TWSetSoundLoopAction : public TWMachineAction {
 		return vformat(loop ? "Loop %s" : "Stop %s looping",
 				what == THE_MUSIC ? String("the music") : name_in_line(player_path, "the sound"));
 	}
-	bool works_after_finishing_default() const override { return false; }
 
 	TW_BOUND(static bool, can_loop, const Ref<AudioStream> &sound) {
 		return sound.is_valid() && (has_setting(sound, TW_NAME("loop")) || has_setting(sound, TW_NAME("loop_mode")));

@@ -12,7 +12,7 @@ using namespace godot;
 
 enum { NO_MUSIC, NO_BUS, NO_PLAYER };
 
-class TWSetVolumeAction : public TWMachineAction {
+class TWSetVolumeAction : public ActionWithoutUpdates {
 	TW_KIND(TWSetVolumeAction, TWMachineAction,
 			"How loud something is, whether one sound player, the music, or a whole mixer bus. A bus is how a settings menu works. The sliders in Options set the volume of the Music and Effects buses, and everything playing through them follows. Given a number of seconds it eases there, so you can duck the music under a line of dialogue and bring it back afterwards.")
 
@@ -51,8 +51,6 @@ class TWSetVolumeAction : public TWMachineAction {
 		return vformat("%s to %s%s", subject, amount, godot::over_seconds(over_seconds));
 	}
 	bool finishes_as_it_starts_default() const override { return true; }
-	bool works_after_finishing_default() const override { return false; }
-	bool needs_every_tick_default() const override { return false; }
 
 	TW_WARNING(_warn_volume, TWMachineBase *m, int32_t index, int32_t which) {
 		static constexpr Warning warnings[] = {

@@ -2,7 +2,7 @@
 
 using namespace godot;
 
-class TWStopMusicAction : public TWMachineAction {
+class TWStopMusicAction : public ActionWithoutUpdates {
 	TW_KIND(TWStopMusicAction, TWMachineAction,
 			"Stop the music, or fade it out. Whatever Play Music started, wherever it was started, this ends.")
 
@@ -12,8 +12,6 @@ class TWStopMusicAction : public TWMachineAction {
 		return fade_seconds > 0 ? vformat("Fade the music out over %s s", number(fade_seconds))
 								: String("Stop the music");
 	}
-	bool works_after_finishing_default() const override { return false; }
-	bool needs_every_tick_default() const override { return false; }
 };
 
 static void stop(Work<TWStopMusicAction> &work) {

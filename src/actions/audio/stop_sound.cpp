@@ -24,9 +24,7 @@ class TWStopSoundAction : public TWMachineAction {
 			{ "Stop Sound on {machine}: Player points at {path}, which is not there, so nothing is stopped. Pick the sound player under Player, or leave it empty to stop every one under Self.",
 					Told::EVERY_TIME },
 		};
-		if (found || which != NO_PLAYER) {
-			report_warning(warnings, which, m, index, { { "node", found }, { "path", name_in_line(player_path) } });
-		}
+		report_warning(warnings, which, m, index, { { "node", found }, { "path", name_in_line(player_path) } });
 	}
 };
 

@@ -9,7 +9,7 @@ enum { NO_WORDS, NO_VOICE };
 
 static bool no_voice_was_told = false;
 
-class TWTextToSpeechAction : public TWMachineAction {
+class TWTextToSpeechAction : public ActionThatEnds {
 	TW_KIND(TWTextToSpeechAction, TWMachineAction,
 			"Say words out loud in the computer's own voice. Think of a co-driver calling the corners, a narrator, a guide telling the player where to go, or a menu read out for somebody who cannot see it well. No recording is needed. The words can hold variables, so it can say a score or a name. The voice is the one the computer speaks with, so it sounds different on a Mac and on Windows, and it does not go through the game's sound buses. Set how loud it is here. A computer with no voice installed stays silent, and a warning explains why.")
 
@@ -33,7 +33,6 @@ class TWTextToSpeechAction : public TWMachineAction {
 										: vformat("Say [%s]", text_variable);
 	}
 	bool finishes_as_it_starts_default() const override { return !wait_until_said; }
-	bool works_after_finishing_default() const override { return false; }
 
 	TW_BOUND(static bool, said_there_is_no_voice) { return no_voice_was_told; }
 	TW_BOUND(static void, set_said_there_is_no_voice, bool said) { no_voice_was_told = said; }

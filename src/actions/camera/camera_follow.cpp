@@ -7,7 +7,7 @@ using namespace godot;
 
 enum { NOTHING_TO_FOLLOW, NO_CAMERA, NOT_A_CAMERA };
 
-class TWCameraFollowAction : public TWMachineAction {
+class TWCameraFollowAction : public PhysicsAction {
 	TW_KIND(TWCameraFollowAction, TWMachineAction,
 			"Keep a camera on something, such as the player, a car or a thrown ball. It eases after its target without snapping, and the offset decides where the target sits on screen. Works with a Camera2D and a Camera3D. It carries on following for as long as the state is active, and does not hold the state up, so put a Wait or a transition beside it as usual.")
 
@@ -25,7 +25,6 @@ class TWCameraFollowAction : public TWMachineAction {
 	String summary_default() const override {
 		return "Follow " + name_or(follow_variable, name_in_line(follow_path, "nothing yet"));
 	}
-	bool wants_physics_default() const override { return true; }
 	bool finishes_as_it_starts_default() const override { return true; }
 
 	TW_WARNING(_warn_follow, TWMachineBase *m, int32_t index, int32_t which, Node *camera) {
@@ -173,7 +172,6 @@ TW_DESCRIBE(TWCameraFollowAction) {
 	kind.enter<start>();
 	kind.update<follow>();
 
-	const auto in_3d = [](const self_type &action) { return !shown_on_2d(&action); };
 	TW_SETTING(camera_path, "The camera. Leave empty for Self, the node this Machine works on.");
 	TW_SETTING(follow_path, "What to follow.");
 	TW_SETTING(follow_variable,
@@ -184,11 +182,11 @@ TW_DESCRIBE(TWCameraFollowAction) {
 	TW_SETTING(smoothing,
 			"How quickly it catches up, as a share of the gap closed each second. 0 sticks to the target exactly.")
 			.range("0,30,0.01,or_greater,hide_slider");
-	TW_SETTING(look_at_it, "Also turn the camera to face what it follows. 3D only.").shown_when(in_3d);
+	TW_SETTING(look_at_it, "Also turn the camera to face what it follows. 3D only.").shown_when(may_be_for_3d);
 	TW_SETTING(behind_it,
 			"Turn the offset with what it follows, so a camera set behind a car stays on its tail through a corner. Off keeps the offset fixed in the world, which suits a top-down or side view. 3D only.")
-			.shown_when(in_3d);
+			.shown_when(may_be_for_3d);
 	TW_SETTING(keep_in_sight,
 			"Never let a hill or a wall come between the camera and what it follows. The camera rises over it, or where rising is not enough comes in front of it, so it never sits inside the ground. 3D only.")
-			.shown_when(in_3d);
+			.shown_when(may_be_for_3d);
 }

@@ -12,7 +12,7 @@ using namespace godot;
 
 enum { NOT_A_CAMERA, NO_CAMERA };
 
-class TWCameraShakeAction : public TWMachineAction {
+class TWCameraShakeAction : public ActionWithoutUpdates {
 	TW_KIND(TWCameraShakeAction, TWMachineAction,
 			"Rattle the camera for an explosion, a heavy landing or a hit. The shake fades away by itself, and the view is put back where it was when the shake ends or the state is left. It moves the camera's offset, not its position, so a camera following something keeps following while it shakes.")
 
@@ -32,8 +32,6 @@ class TWCameraShakeAction : public TWMachineAction {
 	String summary_default() const override {
 		return vformat("Shake%s by %s for %s s", node_in_line(camera_path), number(strength), number(seconds));
 	}
-	bool works_after_finishing_default() const override { return false; }
-	bool needs_every_tick_default() const override { return false; }
 	bool finishes_as_it_starts_default() const override {
 		return (!wait_for_end && is_typed_in("wait_for_end")) || (seconds <= 0 && is_typed_in("seconds"));
 	}

@@ -126,7 +126,6 @@ TW_DESCRIBE(TWCameraZoomAction) {
 	kind.enter<start>();
 	kind.update<go_on>();
 
-	const auto fits = [](const self_type &zoom) { return zoom.fits_the_window(); };
 	const auto has_a_goal = [](const self_type &zoom) { return !zoom.fits_the_window(); };
 	TW_SETTING(camera_path, "The camera to zoom. Leave empty for the camera showing the game now.");
 	TW_SETTING(to, "What to end at, as a zoom multiplier for a 2D camera or a field of view in degrees for a 3D one.")
@@ -140,5 +139,5 @@ TW_DESCRIBE(TWCameraZoomAction) {
 			.amount();
 	TW_SETTING(whole_steps,
 			"With Show Height, zoom only in whole steps (2, 3, 4...), so every pixel of the art is drawn the same size. A little more than Show Height may then fit.")
-			.shown_when(fits);
+			.shown_when(&self_type::fits_the_window);
 }

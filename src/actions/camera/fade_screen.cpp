@@ -9,7 +9,7 @@ using namespace godot;
 
 enum { BELOW_ZERO };
 
-class TWFadeScreenAction : public TWMachineAction {
+class TWFadeScreenAction : public ActionThatEnds {
 	TW_KIND(TWFadeScreenAction, TWMachineAction,
 			"Fade the whole screen to a colour, or back from it, such as black when the player dies, white for a flash of lightning or a blast, a level that opens out of black or a dream that fades to white. It finishes once the fade is done, so the next state can wait for it. Out covers the screen with the colour, and In takes the colour away again. The colour stays over the screen until a Fade Screen fades it back in, even through a change of scene, so a level can fade out, change, and the next one fade in. For a plain fade across a change of scene, Change Scene's own fade is enough. Like Change Scene's fade it counts real seconds, so it keeps going while the game is paused or slowed down, and it carries on to the end even when the state is left before it is done.")
 
@@ -20,7 +20,6 @@ class TWFadeScreenAction : public TWMachineAction {
 	double fade_seconds = 1.0;
 
 	String summary_default() const override;
-	bool works_after_finishing_default() const override { return false; }
 	bool finishes_as_it_starts_default() const override { return fade_seconds <= 0 && is_typed_in("fade_seconds"); }
 
 	TW_WARNING(_warn_fade, TWMachineBase *m, int32_t index, int32_t which) {

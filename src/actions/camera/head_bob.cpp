@@ -41,19 +41,17 @@ class TWHeadBobAction : public TWMachineAction {
 	TW_BOUND(double, stride_at, double speed) const { return stride_for(stride, full_speed, speed); }
 
 	TW_WARNING(_warn_head_bob, TWMachineBase *m, int32_t index, int32_t which, Node *bobbing) {
-		static constexpr Warning no_node = {
-			"Head Bob on {machine}: {node} is not a 3D node, so nothing bobs. Pick the node between the body and the camera under Node."
-		};
-		static constexpr Warning no_body = {
-			"Head Bob on {machine}: {reason}, so there is no walking to bob with. Pick the character under Body."
-		};
 		if (which == NO_NODE) {
-			report_warning(no_node, m, index, { { "node", name_in_line(node_path) } });
+			report_warning(
+					"Head Bob on {machine}: {node} is not a 3D node, so nothing bobs. Pick the node between the body and the camera under Node.",
+					m, index, { { "node", name_in_line(node_path) } });
 		} else if (which == NO_BODY && (bobbing || !body_path.is_empty())) {
 			const String reason = body_path.is_empty()
 					? vformat("%s is not under a CharacterBody3D", bobbing->get_name())
 					: vformat("%s is not a CharacterBody3D", name_in_line(body_path));
-			report_warning(no_body, m, index, { { "reason", reason } });
+			report_warning(
+					"Head Bob on {machine}: {reason}, so there is no walking to bob with. Pick the character under Body.",
+					m, index, { { "reason", reason } });
 		}
 	}
 };

@@ -140,11 +140,11 @@ TW_DESCRIBE(TWMouseLookAction) {
 			.range("0,2,0.001,or_greater,hide_slider");
 	TW_SETTING(stick_speed,
 			"How fast the right stick turns the view when pushed all the way, in degrees a second. 0 leaves the stick alone.")
-			.hint(PROPERTY_HINT_RANGE, String::utf8("0,720,1,or_greater,suffix:°,hide_slider"));
+			.range("0,720,1,or_greater,suffix:°,hide_slider");
 	TW_SETTING(lowest, "How far the view can tilt down, in degrees below straight ahead.")
-			.hint(PROPERTY_HINT_RANGE, String::utf8("0,90,0.1,suffix:°,hide_slider"));
+			.range("0,90,0.1,suffix:°,hide_slider");
 	TW_SETTING(highest, "How far the view can tilt up, in degrees above straight ahead.")
-			.hint(PROPERTY_HINT_RANGE, String::utf8("0,90,0.1,suffix:°,hide_slider"));
+			.range("0,90,0.1,suffix:°,hide_slider");
 	TW_SETTING(invert_up_and_down, "Moving the mouse up looks down, as some players prefer.");
 	TW_SETTING(capture_the_mouse,
 			"Hide the mouse and keep it in the window while looking, so it never runs off the edge. Esc gives it back and a click in the game takes it again. It also comes back when the state is left.");

@@ -8,7 +8,7 @@ using namespace godot;
 
 enum { CIRCLES_ITSELF, NO_CAMERA, NOTHING_TO_CIRCLE };
 
-class TWOrbitCameraAction : public TWMachineAction {
+class TWOrbitCameraAction : public PhysicsAction {
 	TW_KIND(TWOrbitCameraAction, TWMachineAction,
 			"A third-person camera. It circles something at a distance, turned by the mouse or the right stick, zoomed in and out with the wheel, and pulled in front of a wall so it never looks through one. 3D only. Put it on the Camera3D, set Around to the player, and give the player Move Character with Space set to Camera. Pushing forward then walks away from the camera, whichever way it is looking. It carries on for as long as the state is active, and does not hold the state up. It starts from wherever the camera already sits, so place the camera where the view should begin.")
 
@@ -55,22 +55,19 @@ class TWOrbitCameraAction : public TWMachineAction {
 	Vector3 head_of(const Node3D &circled) const { return circled.get_global_position() + Vector3(0, height, 0); }
 
 	String summary_default() const override { return vformat("Circle %s", name_in_line(around_path)); }
-	bool wants_physics_default() const override { return true; }
 
 	TW_WARNING(_warn_orbit, TWMachineBase *m, int32_t index, int32_t which, Object *camera) {
-		static constexpr Warning circles_itself = {
-			"Orbit Camera on {machine}: Camera is empty, so it means {camera} itself, which is also what it circles. Pick the camera in Camera."
-		};
-		static constexpr Warning not_3d = {
-			"Orbit Camera on {machine}: {reason}, so the camera stays where it is. Pick the Camera3D under Camera and what it circles under Around."
-		};
 		if (which != CIRCLES_ITSELF) {
 			const String reason = which == NO_CAMERA
 					? vformat("%s is not a 3D node", name_in_line(camera_path))
 					: vformat("%s under Around is not a 3D node", name_in_line(around_path));
-			report_warning(not_3d, m, index, { { "reason", reason } });
+			report_warning(
+					"Orbit Camera on {machine}: {reason}, so the camera stays where it is. Pick the Camera3D under Camera and what it circles under Around.",
+					m, index, { { "reason", reason } });
 		} else if (camera) {
-			report_warning(circles_itself, m, index, { { "camera", camera } });
+			report_warning(
+					"Orbit Camera on {machine}: Camera is empty, so it means {camera} itself, which is also what it circles. Pick the camera in Camera.",
+					m, index, { { "camera", camera } });
 		}
 	}
 };
@@ -180,11 +177,10 @@ TW_DESCRIBE(TWOrbitCameraAction) {
 			.range("0,2,0.001,or_greater,hide_slider");
 	TW_SETTING(stick_speed,
 			"How fast the right stick turns the view when pushed all the way, in degrees a second. 0 leaves the stick alone.")
-			.hint(PROPERTY_HINT_RANGE, String::utf8("0,720,1,or_greater,suffix:°,hide_slider"));
+			.range("0,720,1,or_greater,suffix:°,hide_slider");
 	TW_SETTING(lowest, "How far below the thing it circles the camera may go, in degrees. 0 keeps it level or above.")
-			.hint(PROPERTY_HINT_RANGE, String::utf8("0,89,0.1,suffix:°,hide_slider"));
-	TW_SETTING(highest, "How far above it the camera may go, in degrees.")
-			.hint(PROPERTY_HINT_RANGE, String::utf8("0,89,0.1,suffix:°,hide_slider"));
+			.range("0,89,0.1,suffix:°,hide_slider");
+	TW_SETTING(highest, "How far above it the camera may go, in degrees.").range("0,89,0.1,suffix:°,hide_slider");
 	TW_SETTING(invert_up_and_down,
 			"Moving the mouse up looks down, as some players prefer. The camera rises over the character where it would normally dip behind it.");
 	TW_SETTING(only_while_held,

@@ -13,7 +13,7 @@ using namespace godot;
 
 enum { NO_NODE, A_BODY };
 
-class TWRecoilAction : public TWMachineAction {
+class TWRecoilAction : public ActionWithoutUpdates {
 	TW_KIND(TWRecoilAction, TWMachineAction,
 			"Kick the view up, and a little to one side, the way a gun climbs in the hands when it fires, then let most of it come back down. Put it in the state that fires one shot. Held fire climbs, because each kick comes before the last one has settled, and letting go lets the view settle again. It tilts the node Mouse Look tilts, usually the camera, on top of wherever the player is looking, so looking around while firing works as it should. 3D only. It never holds the state up, and the view keeps settling after the state is left.")
 
@@ -28,8 +28,6 @@ class TWRecoilAction : public TWMachineAction {
 		return vformat(String::utf8("Kick %s up %s°%s"), name_in_line(node_path), number(climb),
 				sideways > 0 ? vformat(String::utf8(", up to %s° aside"), number(sideways)) : String());
 	}
-	bool works_after_finishing_default() const override { return false; }
-	bool needs_every_tick_default() const override { return false; }
 
 	TW_WARNING(_warn_recoil, TWMachineBase *m, int32_t index, int32_t which, Node *node) {
 		static constexpr Warning warnings[] = {
@@ -114,9 +112,9 @@ TW_DESCRIBE(TWRecoilAction) {
 	TW_SETTING(node_path,
 			"The node that tilts up and down, usually the camera. Leave empty for Self, the node this Machine works on. On a character's body, that is the camera showing the game under it, as tipping the body itself would tip the whole character over.");
 	TW_SETTING(climb, "How far each shot kicks the view up, in degrees.")
-			.hint(PROPERTY_HINT_RANGE, String::utf8("0,30,0.01,or_greater,suffix:°,hide_slider"));
+			.range("0,30,0.01,or_greater,suffix:°,hide_slider");
 	TW_SETTING(sideways, "How far each shot may kick the view to one side, in degrees, picked at random either way.")
-			.hint(PROPERTY_HINT_RANGE, String::utf8("0,30,0.01,or_greater,suffix:°,hide_slider"));
+			.range("0,30,0.01,or_greater,suffix:°,hide_slider");
 	TW_SETTING(kick_seconds, "How long the kick takes, in seconds.").seconds();
 	TW_SETTING(settle_seconds, "How long the view takes to settle after a kick, in seconds.").seconds();
 	TW_SETTING(comes_back,

@@ -93,7 +93,7 @@ TW_DESCRIBE(TWScreenToWorldAction) {
 	TW_SETTING(store_in,
 			"The variable the place in the world goes into, with two numbers in a 2D game and three in a 3D one.");
 	TW_SETTING(depth, "In a 3D game, which place along the line from the camera through the point.")
-			.shown_when([](const self_type &action) { return !shown_on_2d(&action); });
+			.shown_when(may_be_for_3d);
 	TW_SETTING(z_depth, "With Z Depth, how far in front of the camera the place is, in metres.")
 			.amount()
 			.shown_when([](const self_type &action) { return !shown_on_2d(&action) && action.depth == Z_DEPTH; });

@@ -8,7 +8,7 @@
 
 using namespace godot;
 
-class TWSetBackgroundColorAction : public TWMachineAction {
+class TWSetBackgroundColorAction : public ActionThatEnds {
 	TW_KIND(TWSetBackgroundColorAction, TWMachineAction,
 			"Change the colour behind everything, where nothing else is drawn. Think of a sky that turns orange at sunset, a flash of red when the player is hit, a dark room when the lights go out, or a new colour for each level. At once, or eased over a number of seconds. In a 2D game it is Godot's clear colour, the one set in Project Settings under Rendering > Environment > Default Clear Color, and it stays changed into the next scene. In a 3D game with a WorldEnvironment whose Background Mode is Custom Color, it is that colour. With a sky there, no colour shows behind it, and a printed warning explains why.")
 
@@ -18,7 +18,6 @@ class TWSetBackgroundColorAction : public TWMachineAction {
 	String summary_default() const override {
 		return vformat("Background colour to %s%s", said(color), godot::over_seconds(over_seconds));
 	}
-	bool works_after_finishing_default() const override { return false; }
 	bool finishes_as_it_starts_default() const override { return over_seconds <= 0 && is_typed_in("over_seconds"); }
 
 	TW_WARNING(_warn_background, TWMachineBase *m, int32_t index);

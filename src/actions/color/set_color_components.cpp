@@ -49,12 +49,11 @@ class TWSetColorComponentsAction : public TWMachineAction {
 		return Color(colour, part(ALPHA, within_one(a), colour.a));
 	}
 
-	TW_WARNING(_warn_set_colour, TWMachineBase *m, int32_t index, const Variant &now) {
-		report_warning(variable_name.is_empty()
-						? "Set Color Components on {machine}: no variable is picked to change, so nothing changed. Pick a Color variable beside Variable Name."
-						: "Set Color Components on {machine}: {variable} holds {kind}, not a Color, so it was left as it was. Pick a Color variable beside Variable Name.",
-				m, index, { { "variable", variable_name }, { "kind", kind_in_words(now) } });
-	}
+	TW_PLAIN_WARNING_OF(_warn_set_colour, const Variant &now,
+			variable_name.is_empty()
+					? "Set Color Components on {machine}: no variable is picked to change, so nothing changed. Pick a Color variable beside Variable Name."
+					: "Set Color Components on {machine}: {variable} holds {kind}, not a Color, so it was left as it was. Pick a Color variable beside Variable Name.",
+			{ "variable", variable_name }, { "kind", kind_in_words(now) })
 
 	void _validate_property(PropertyInfo &p_property) const {
 		if (color_mode != RGB && p_property.name == TW_NAME("parts")) {

@@ -7,7 +7,7 @@
 
 using namespace godot;
 
-class TWEaseAlongCurveAction : public TWMachineAction {
+class TWEaseAlongCurveAction : public ActionThatEnds {
 	TW_KIND(TWEaseAlongCurveAction, TWMachineAction,
 			"Move a variable toward a value over time along a Curve you draw, not one of the ready-made shapes Ease Variable offers. Draw a jump that rises fast and hangs at the top, a light that flares and settles, a door that sticks and then gives, or a heartbeat that swells twice. Where the Curve is at 0 the variable is where it started, and at 1 it has arrived. Above 1 it goes past, and a Curve that ends back at 0 brings it back to where it began. It finishes when the time is up, so a transition on FINISHED carries on from there. A whole number stays whole all the way. A place eases to a place and a colour to a colour, as Ease Variable does.")
 
@@ -28,7 +28,6 @@ class TWEaseAlongCurveAction : public TWMachineAction {
 		return vformat("Ease %s to %s along the curve%s", variable_name, said(to), over_seconds(seconds));
 	}
 	bool finishes_as_it_starts_default() const override { return seconds <= 0 && is_typed_in("seconds"); }
-	bool works_after_finishing_default() const override { return false; }
 	PackedStringArray variables_written_default() const override { return those_set({ variable_name }); }
 
 	TW_PLAIN_WARNING(_warn_no_variable,

@@ -5,7 +5,7 @@
 
 using namespace godot;
 
-class TWEaseVariableAction : public TWMachineAction {
+class TWEaseVariableAction : public ActionThatEnds {
 	TW_KIND(TWEaseVariableAction, TWMachineAction,
 			"Move a variable toward a value over time instead of jumping to it, for a fuel gauge settling, a difficulty creeping up, a light dimming, a colour fading or a place drifting. It finishes when it arrives, so a transition on FINISHED carries on from there. A whole number stays whole all the way. A place eases to a place and a colour to a colour, along the same curves Tween Property uses.")
 
@@ -22,7 +22,6 @@ class TWEaseVariableAction : public TWMachineAction {
 		return vformat("Ease %s to %s%s", variable_name, name_or(to_variable, said(to)), over_seconds(seconds));
 	}
 	bool finishes_as_it_starts_default() const override { return seconds <= 0 && is_typed_in("seconds"); }
-	bool works_after_finishing_default() const override { return false; }
 	PackedStringArray variables_written_default() const override { return those_set({ variable_name }); }
 
 	TW_BOUND(double, _shaped, double along) const;

@@ -52,5 +52,5 @@ TW_DESCRIBE(TWGetVectorComponentsAction) {
 	TW_SETTING(store_x_in, "The float variable X goes into. Empty keeps nothing.");
 	TW_SETTING(store_y_in, "The float variable Y goes into, which is up in 3D and down in 2D. Empty keeps nothing.");
 	TW_SETTING(store_z_in, "The float variable Z goes into, in a 3D game. Empty keeps nothing.")
-			.shown_when([](const self_type &get) { return !shown_on_2d(&get); });
+			.shown_when(may_be_for_3d);
 }

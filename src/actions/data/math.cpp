@@ -193,9 +193,9 @@ TW_DESCRIBE(TWMathAction) {
 	TW_SETTING(second_variable, "Read the second number from this variable instead.").shown_when(takes_two);
 	TW_SETTING(
 			amount, "For Lerp, how much of the way to go, where 0 stays and 1 arrives. For Move Toward, how far to go.")
-			.shown_when([](const TWMathAction &math) { return math.uses_amount(); });
+			.shown_when(&self_type::uses_amount);
 	TW_SETTING(store_in, "The variable the answer goes into.");
 	TW_SETTING(per_second,
 			"On Every Frame, do this much each second instead of each frame, so it goes equally fast on any computer. Add, Subtract, Lerp and Move Toward only.")
-			.shown_when([](const TWMathAction &math) { return math.can_go_by_time(); });
+			.shown_when(&self_type::can_go_by_time);
 }

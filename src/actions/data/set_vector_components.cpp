@@ -64,7 +64,7 @@ TW_DESCRIBE(TWSetVectorComponentsAction) {
 	TW_SETTING(parts, "Which parts are set.").hint(PROPERTY_HINT_FLAGS, "X,Y,Z");
 	TW_SETTING(x, "The new X.").shown_when([](const self_type &set) { return bool(set.parts & X); });
 	TW_SETTING(y, "The new Y.").shown_when([](const self_type &set) { return bool(set.parts & Y); });
-	TW_SETTING(z, "The new Z, in a 3D game.").shown_when([](const self_type &set) { return set.shows_z(); });
+	TW_SETTING(z, "The new Z, in a 3D game.").shown_when(&self_type::shows_z);
 
 	BIND_CONSTANT(X);
 	BIND_CONSTANT(Y);

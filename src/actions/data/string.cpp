@@ -33,14 +33,10 @@ class TWStringAction : public TWMachineAction {
 			{ "why",
 					array_variable.is_empty() ? String("no list is picked")
 											  : vformat("%s holds %s", array_variable, kind_in_words(held)) })
-	TW_WARNING(_warn_nothing_to_look_for, TWMachineBase *m, int32_t index) {
-		const bool replaces = operation == REPLACE;
-		report_warning(
-				"String on {machine}: {operation} has nothing to look for, so {outcome}. Type the text to look for under What.",
-				m, index,
-				{ { "operation", replaces ? "Replace" : "Find" },
-						{ "outcome", replaces ? "the text is left as it was" : "it gives -1" } });
-	}
+	TW_PLAIN_WARNING(_warn_nothing_to_look_for,
+			"String on {machine}: {operation} has nothing to look for, so {outcome}. Type the text to look for under What.",
+			{ "operation", operation == REPLACE ? "Replace" : "Find" },
+			{ "outcome", operation == REPLACE ? "the text is left as it was" : "it gives -1" })
 };
 
 String TWStringAction::summary_default() const {

@@ -187,22 +187,20 @@ static void step(Work<TWVectorAction> &work, double delta) {
 TW_DESCRIBE(TWVectorAction) {
 	kind.does<step>();
 
-	const auto takes_two = [](const TWVectorAction &vector) { return vector.takes_two(); };
-	const auto uses_amount = [](const TWVectorAction &vector) { return vector.uses_amount(); };
 	TW_SETTING(operation, "What to do with them. Angles are in degrees.");
 	TW_SETTING(first, "The first Vector.").vector();
 	TW_SETTING(first_variable, "Read the first Vector from this variable instead.");
-	TW_SETTING(second, "The second Vector.").vector().shown_when(takes_two);
-	TW_SETTING(second_variable, "Read the second Vector from this variable instead.").shown_when(takes_two);
+	TW_SETTING(second, "The second Vector.").vector().shown_when(&self_type::takes_two);
+	TW_SETTING(second_variable, "Read the second Vector from this variable instead.").shown_when(&self_type::takes_two);
 	TW_SETTING(first_node, "Take where this node stands as the first Vector. It wins over First.");
 	TW_SETTING(second_node, "Take where this node stands as the second Vector. It wins over Second.")
-			.shown_when(takes_two);
+			.shown_when(&self_type::takes_two);
 	TW_SETTING(amount,
 			"How many times for Scale, how much of the way for Lerp, how far for Move Toward, how long for Limit Length and how many degrees for Rotated.")
-			.shown_when(uses_amount);
-	TW_SETTING(amount_variable, "Read the amount from this variable instead.").shown_when(uses_amount);
+			.shown_when(&self_type::uses_amount);
+	TW_SETTING(amount_variable, "Read the amount from this variable instead.").shown_when(&self_type::uses_amount);
 	TW_SETTING(store_in, "The variable the answer goes into.");
 	TW_SETTING(per_second,
 			"On Every Frame, do this much each second instead of each frame, so it goes equally fast on any computer. Lerp, Move Toward and Rotated only.")
-			.shown_when([](const TWVectorAction &vector) { return vector.can_go_by_time(); });
+			.shown_when(&self_type::can_go_by_time);
 }

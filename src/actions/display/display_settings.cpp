@@ -7,7 +7,7 @@ using namespace godot;
 enum { NEGATIVE_LIMIT, SCALE_OUT_OF_RANGE };
 enum { FREE_TO_CHANGE, NO_WINDOW, IN_EDITOR, FULLSCREEN };
 
-class TWDisplaySettingsAction : public TWMachineAction {
+class TWDisplaySettingsAction : public ActionWithoutUpdates {
 	TW_KIND(TWDisplaySettingsAction, TWMachineAction,
 			"For an options menu: limit the frame rate, take away the window's border, draw the 3D world at another resolution, or move the window. It also reads all of these into variables. Fullscreen and window size are under Screen Settings.")
 
@@ -24,8 +24,6 @@ class TWDisplaySettingsAction : public TWMachineAction {
 	StringName store_window_position_in;
 
 	String summary_default() const override;
-	bool works_after_finishing_default() const override { return false; }
-	bool needs_every_tick_default() const override { return false; }
 	TypedArray<StringName> optional_names_default() const override {
 		return { StringName("store_max_fps_in"), StringName("store_borderless_in"),
 			StringName("store_scaling_3d_scale_in"), StringName("store_window_position_in") };
@@ -35,15 +33,12 @@ class TWDisplaySettingsAction : public TWMachineAction {
 	TW_BOUND(static double, highest_scale) { return 2; }
 	double allowed_scale() const { return std::fmin(std::fmax(scaling_3d_scale, lowest_scale()), highest_scale()); }
 
-	TW_WARNING(_warn_display, TWMachineBase *m, int32_t index, int32_t which) {
-		static constexpr Warning warnings[] = {
-			"Display Settings on {machine}: Max FPS is {fps}, and it cannot be below 0. 0 means no limit, so there is none now.",
-			"Display Settings on {machine}: Scaling 3D Scale is {wanted}, and Godot draws from {lowest} to {highest}, so it is {allowed} now.",
-		};
-		report_warning(warnings[which == NEGATIVE_LIMIT ? NEGATIVE_LIMIT : SCALE_OUT_OF_RANGE], m, index,
-				{ { "fps", max_fps }, { "wanted", number(scaling_3d_scale) }, { "lowest", number(lowest_scale()) },
-						{ "highest", number(highest_scale()) }, { "allowed", number(allowed_scale()) } });
-	}
+	TW_PLAIN_WARNING_OF(_warn_display, int32_t which,
+			which == NEGATIVE_LIMIT
+					? "Display Settings on {machine}: Max FPS is {fps}, and it cannot be below 0. 0 means no limit, so there is none now."
+					: "Display Settings on {machine}: Scaling 3D Scale is {wanted}, and Godot draws from {lowest} to {highest}, so it is {allowed} now.",
+			{ "fps", max_fps }, { "wanted", number(scaling_3d_scale) }, { "lowest", number(lowest_scale()) },
+			{ "highest", number(highest_scale()) }, { "allowed", number(allowed_scale()) })
 	TW_WARNING(_warn_window, TWMachineBase *m, int32_t index, int32_t why) {
 		const char *reason = "the game is fullscreen, so its window has no border to take away and nowhere to move";
 		if (why == NO_WINDOW) {

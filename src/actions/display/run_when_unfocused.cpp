@@ -4,7 +4,7 @@
 
 using namespace godot;
 
-class TWRunWhenUnfocusedAction : public TWMachineAction {
+class TWRunWhenUnfocusedAction : public ActionWithoutUpdates {
 	TW_KIND(TWRunWhenUnfocusedAction, TWMachineAction,
 			"Say what the game does while the player has switched to another program. Set it once, as the game starts: it holds through every change of scene.")
 
@@ -20,8 +20,6 @@ class TWRunWhenUnfocusedAction : public TWMachineAction {
 		return when_unfocused == KEEP_RUNNING ? "Keep running when the player switches away"
 											  : "Pause when the player switches away";
 	}
-	bool works_after_finishing_default() const override { return false; }
-	bool needs_every_tick_default() const override { return false; }
 
 	TW_PLAIN_WARNING(_warn_unfocused,
 			"Run When Unfocused on {machine}: Unfocused Max FPS is {fps}, which is no limit at all, so nothing would be lowered. Set it to a small number such as 10.",

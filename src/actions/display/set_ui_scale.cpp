@@ -4,7 +4,7 @@ using namespace godot;
 
 enum { OUT_OF_RANGE, UNFIT_VARIABLE };
 
-class TWSetUiScaleAction : public TWMachineAction {
+class TWSetUiScaleAction : public ActionWithoutUpdates {
 	TW_KIND(TWSetUiScaleAction, TWMachineAction,
 			"Make the whole interface bigger or smaller, as the text size option of a menu does. In a 2D game the world grows with it.")
 
@@ -21,8 +21,6 @@ class TWSetUiScaleAction : public TWMachineAction {
 		return line_for(change, lines,
 				{ { "scale", to_whole(content_scale_factor * 100) }, { "step", to_whole(step * 100) } }, SET);
 	}
-	bool works_after_finishing_default() const override { return false; }
-	bool needs_every_tick_default() const override { return false; }
 	TypedArray<StringName> optional_names_default() const override { return Array::make(StringName("store_in")); }
 
 	TW_BOUND(static double, smallest) { return 0.5; }
@@ -44,11 +42,10 @@ class TWSetUiScaleAction : public TWMachineAction {
 
 	TW_WARNING(_warn_ui_scale, TWMachineBase *m, int32_t index, int32_t which, double wanted, double allowed,
 			const Variant &now) {
-		static constexpr Warning warnings[] = {
-			"Set UI Scale on {machine}: Content Scale Factor is {wanted}, and Godot scales from {smallest} to {biggest}, so it is {allowed} now.",
-			"Set UI Scale on {machine}: {variable} holds {kind}, and the scale is a number, so {variable} is left as it was. Store it in a float variable.",
-		};
-		report_warning(warnings[which == OUT_OF_RANGE ? OUT_OF_RANGE : UNFIT_VARIABLE], m, index,
+		report_warning(which == OUT_OF_RANGE
+						? "Set UI Scale on {machine}: Content Scale Factor is {wanted}, and Godot scales from {smallest} to {biggest}, so it is {allowed} now."
+						: "Set UI Scale on {machine}: {variable} holds {kind}, and the scale is a number, so {variable} is left as it was. Store it in a float variable.",
+				m, index,
 				{ { "wanted", number(wanted) }, { "smallest", number(smallest()) }, { "biggest", number(biggest()) },
 						{ "allowed", number(allowed) }, { "variable", store_in }, { "kind", kind_in_words(now) } });
 	}

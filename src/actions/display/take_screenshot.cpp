@@ -15,7 +15,7 @@ using namespace godot;
 
 enum { NO_SCREEN, NOT_SAVED };
 
-class TWTakeScreenshotAction : public TWMachineAction {
+class TWTakeScreenshotAction : public ActionWithoutUpdates {
 	TW_KIND(TWTakeScreenshotAction, TWMachineAction,
 			"Save what is on the screen as a PNG picture in user://screenshots: a photo mode, a screenshot key, the small picture beside a save slot. It finishes once the next frame is drawn.")
 
@@ -29,8 +29,6 @@ class TWTakeScreenshotAction : public TWMachineAction {
 		return vformat(
 				"Save the screen as %s.png%s", name_or(file_name, "screenshot"), hide_ui ? " without the UI" : "");
 	}
-	bool works_after_finishing_default() const override { return false; }
-	bool needs_every_tick_default() const override { return false; }
 	TypedArray<StringName> optional_names_default() const override { return Array::make(StringName("store_path_in")); }
 
 	TW_BOUND(static String, folder) { return "user://screenshots"; }

@@ -12,7 +12,7 @@ using namespace godot;
 
 enum { NO_NODE, NOT_3D };
 
-class TWLeaveMarksAction : public TWMachineAction {
+class TWLeaveMarksAction : public PhysicsAction {
 	TW_KIND(TWLeaveMarksAction, TWMachineAction,
 			"Lay a trail of marks on the ground under a 3D node for as long as the state runs: skid marks behind a wheel, the track of a sledge, a snail's slime.")
 
@@ -29,7 +29,6 @@ class TWLeaveMarksAction : public TWMachineAction {
 	};
 
 	String summary_default() const override { return vformat("Leave marks under %s", name_in_line(node_path)); }
-	bool wants_physics_default() const override { return true; }
 
 	TW_WARNING(_warn_marks, TWMachineBase *m, int32_t index, int32_t which, Node *part) {
 		static constexpr Warning warnings[] = {

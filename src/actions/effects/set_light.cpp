@@ -58,12 +58,10 @@ class TWSetLightAction : public FadingAction {
 	TW_BOUND(static StringName, setting_for, Node *light, int64_t which);
 
 	TW_WARNING(_warn_light, TWMachineBase *m, int32_t index, int32_t which, Node *light) {
-		static constexpr Warning warnings[] = {
-			"Set Light on {machine}: there is no light here to change. Pick a PointLight2D, DirectionalLight2D, OmniLight3D, SpotLight3D or DirectionalLight3D under Light.",
-			"Set Light on {machine}: {light} is a {class}, which lights everything wherever it is, so it has no range to set. Use an OmniLight3D, a SpotLight3D or a PointLight2D for a light that reaches so far.",
-		};
-		report_warning(warnings[which == NO_LIGHT ? NO_LIGHT : NO_RANGE], m, index,
-				{ { "light", light }, { "class", light ? light->get_class() : String() } });
+		report_warning(which == NO_LIGHT
+						? "Set Light on {machine}: there is no light here to change. Pick a PointLight2D, DirectionalLight2D, OmniLight3D, SpotLight3D or DirectionalLight3D under Light."
+						: "Set Light on {machine}: {light} is a {class}, which lights everything wherever it is, so it has no range to set. Use an OmniLight3D, a SpotLight3D or a PointLight2D for a light that reaches so far.",
+				m, index, { { "light", light }, { "class", light ? light->get_class() : String() } });
 	}
 };
 

@@ -11,7 +11,7 @@ using namespace godot;
 
 enum { NOTHING_DRAWN, NO_MATERIAL, OTHER_SIDE };
 
-class TWSetMaterialAction : public TWMachineAction {
+class TWSetMaterialAction : public ActionThatEnds {
 	TW_KIND(TWSetMaterialAction, TWMachineAction,
 			"Draw something with another material, for good or for a moment, or give it back the one it had: a white flash on a hit, a statue turned to stone, a ghostly look.")
 
@@ -32,7 +32,6 @@ class TWSetMaterialAction : public TWMachineAction {
 		return vformat("Draw %s%s with %s%s", node, children, look_in_words(),
 				for_seconds > 0 ? vformat(" for %s s", number(for_seconds)) : String());
 	}
-	bool works_after_finishing_default() const override { return false; }
 
 	// A material is made for 2D or for 3D, but for a ShaderMaterial that has no shader yet.
 	TW_BOUND(static bool, fits, Node *part, const Ref<Material> &look);

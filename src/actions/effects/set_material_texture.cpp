@@ -8,7 +8,7 @@ using namespace godot;
 
 enum { NO_MESH, NO_STANDARD_MATERIAL };
 
-class TWSetMaterialTextureAction : public TWMachineAction {
+class TWSetMaterialTextureAction : public ActionThatEnds {
 	TW_KIND(TWSetMaterialTextureAction, TWMachineAction,
 			"Change the picture on a 3D mesh, shift it, or scroll it for as long as the state runs: a screen that changes channel, a conveyor belt, a river. Other meshes with the same material keep their look.")
 
@@ -37,14 +37,12 @@ class TWSetMaterialTextureAction : public TWMachineAction {
 		return vformat("Paint %s with %s", node, name_or(picture, "a picture"));
 	}
 	bool finishes_as_it_starts_default() const override { return property != SCROLL; }
-	bool works_after_finishing_default() const override { return false; }
 
 	TW_WARNING(_warn_texture, TWMachineBase *m, int32_t index, int32_t which, Node *node) {
-		static constexpr Warning warnings[] = {
-			"Set Material Texture on {machine}: {node} has no 3D mesh to paint. Pick a MeshInstance3D, or a character with one under it, under Node.{sprites}",
-			"Set Material Texture on {machine}: {node} is not painted with a StandardMaterial3D, so it has no {property} to change. Give it one in the Inspector under Material Override. A ShaderMaterial is changed with Set Shader Parameter.",
-		};
-		report_warning(warnings[which == NO_MESH ? NO_MESH : NO_STANDARD_MATERIAL], m, index,
+		report_warning(which == NO_MESH
+						? "Set Material Texture on {machine}: {node} has no 3D mesh to paint. Pick a MeshInstance3D, or a character with one under it, under Node.{sprites}"
+						: "Set Material Texture on {machine}: {node} is not painted with a StandardMaterial3D, so it has no {property} to change. Give it one in the Inspector under Material Override. A ShaderMaterial is changed with Set Shader Parameter.",
+				m, index,
 				{ { "node", node ? Variant(node) : Variant("the node") },
 						{ "sprites",
 								Object::cast_to<CanvasItem>(node)

@@ -50,12 +50,10 @@ class TWSetModulateAction : public FadingAction {
 	}
 
 	TW_WARNING(_warn_modulate, TWMachineBase *m, int32_t index, int32_t which, Node *named) {
-		static constexpr Warning warnings[] = {
-			"Set Modulate on {machine}: {node} is a {class}, which has no colour to tint, so nothing changed. Pick a sprite, a shape, a Control, a 3D sprite or a 3D label under Node. A 3D model is coloured with Set Material Color.",
-			"Set Modulate on {machine}: there is nothing here to tint. Pick a sprite, a shape, a Control, a 3D sprite or a 3D label under Node.",
-		};
-		report_warning(warnings[which == NO_COLOUR ? NO_COLOUR : NOTHING_TO_TINT], m, index,
-				{ { "node", named }, { "class", named ? named->get_class() : String() } });
+		report_warning(which == NO_COLOUR
+						? "Set Modulate on {machine}: {node} is a {class}, which has no colour to tint, so nothing changed. Pick a sprite, a shape, a Control, a 3D sprite or a 3D label under Node. A 3D model is coloured with Set Material Color."
+						: "Set Modulate on {machine}: there is nothing here to tint. Pick a sprite, a shape, a Control, a 3D sprite or a 3D label under Node.",
+				m, index, { { "node", named }, { "class", named ? named->get_class() : String() } });
 	}
 };
 

@@ -9,7 +9,7 @@ using namespace godot;
 
 enum { NOWHERE_TO_STORE, HOLDS_NO_TEXT, NONE_PICKED, NO_FILE, UNREADABLE };
 
-class TWReadFileAction : public TWMachineAction {
+class TWReadFileAction : public ActionWithoutUpdates {
 	TW_KIND(TWReadFileAction, TWMachineAction,
 			"Read a whole text file into a variable: the credits, a note the player wrote, a list of names.")
 
@@ -20,8 +20,6 @@ class TWReadFileAction : public TWMachineAction {
 	String summary_default() const override {
 		return vformat("%s = the words in %s", name_or(store_in), name_or(path_of_picked(file).get_file()));
 	}
-	bool works_after_finishing_default() const override { return false; }
-	bool needs_every_tick_default() const override { return false; }
 
 	// It is about the path, or what the variable holds.
 	TW_WARNING(_warn_read, TWMachineBase *m, int32_t index, int32_t which, const Variant &about) {

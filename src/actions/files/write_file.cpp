@@ -11,7 +11,7 @@ using namespace godot;
 
 enum { NO_NAME = 1, UNWRITABLE, THE_GAMES_OWN };
 
-class TWWriteFileAction : public TWMachineAction {
+class TWWriteFileAction : public ActionWithoutUpdates {
 	TW_KIND(TWWriteFileAction, TWMachineAction,
 			"Write words into a text file, or add them to its end: a diary, a log, a list of scores that the player can open.")
 
@@ -34,8 +34,6 @@ class TWWriteFileAction : public TWMachineAction {
 		const String shown = text.length() < 25 ? text : text.left(22) + String(U"…");
 		return vformat(mode == APPEND ? "Add \"%s\" to the end of %s" : "Write \"%s\" into %s", shown, name);
 	}
-	bool works_after_finishing_default() const override { return false; }
-	bool needs_every_tick_default() const override { return false; }
 
 	TW_BOUND(static String, where, const String &named) { return file_place(named); }
 

@@ -2,7 +2,7 @@
 
 using namespace godot;
 
-class TWNextFrameEventAction : public TWMachineAction {
+class TWNextFrameEventAction : public ActionThatEnds {
 	TW_KIND(TWNextFrameEventAction, TWMachineAction,
 			"Send an event on the next frame. Useful to let everything else settle before moving on, or to make a state that passes straight through.")
 
@@ -14,7 +14,6 @@ class TWNextFrameEventAction : public TWMachineAction {
 	};
 
 	String summary_default() const override { return vformat("Next frame, send %s", event_name); }
-	bool works_after_finishing_default() const override { return false; }
 
 	TW_PLAIN_WARNING(_warn_next_frame,
 			"Next Frame on {machine} has no Event Name, so nothing is sent. Type or pick the event to send.")

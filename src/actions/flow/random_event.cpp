@@ -54,13 +54,10 @@ class TWRandomEventAction : public TWMachineAction {
 		return 0;
 	}
 
-	TW_WARNING(_warn_random, TWMachineBase *m, int32_t index, int32_t which) {
-		static constexpr Warning warnings[] = {
-			"Random Event on {machine} has no events listed, so nothing is sent. Add the events to choose between under Events.",
-			"Random Event on {machine} picked a row of Events with no name, so nothing was sent. Give every row an event, or remove the empty one.",
-		};
-		report_warning(warnings[which == NO_EVENTS ? NO_EVENTS : NO_NAME], m, index);
-	}
+	TW_PLAIN_WARNING_OF(_warn_random, int32_t which,
+			which == NO_EVENTS
+					? "Random Event on {machine} has no events listed, so nothing is sent. Add the events to choose between under Events."
+					: "Random Event on {machine} picked a row of Events with no name, so nothing was sent. Give every row an event, or remove the empty one.")
 };
 
 static void send_one(Work<TWRandomEventAction> &work) {

@@ -3,7 +3,7 @@
 
 using namespace godot;
 
-class TWTimerAction : public TWMachineAction {
+class TWTimerAction : public ActionThatEnds {
 	TW_KIND(TWTimerAction, TWMachineAction,
 			"Count a variable down in game time and send an event when it reaches zero, for a round timer, a fuse, or a power-up wearing off. Or count it up from zero, as a stopwatch for how long a level took. It follows the game's speed, so a slow-motion moment slows the count too, and a paused game holds it.")
 
@@ -27,7 +27,6 @@ class TWTimerAction : public TWMachineAction {
 		}
 		return vformat("Count %s up%s", variable_name, seconds > 0 ? vformat(" to %s s", number(seconds)) : String());
 	}
-	bool works_after_finishing_default() const override { return false; }
 	PackedStringArray variables_read_default() const override { return PackedStringArray(); }
 	PackedStringArray variables_written_default() const override { return those_set({ variable_name }); }
 

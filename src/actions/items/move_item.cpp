@@ -18,13 +18,11 @@ class TWMoveItemAction : public ItemAction {
 
 	String summary_default() const override {
 		const String other = name_in_line(to_path, "the other inventory");
-		return names_an_item(*this) ? vformat("Move %s %s to %s", how_many_or_every(*this), item_in_line(*this), other)
-									: vformat("Move everything to %s", other);
+		return names_an_item() ? vformat("Move %s %s to %s", how_many_or_every(*this), item_in_line(*this), other)
+							   : vformat("Move everything to %s", other);
 	}
 
-	static bool names_an_item(const TWMoveItemAction &move) {
-		return move.item.is_valid() || !move.item_variable.is_empty();
-	}
+	bool names_an_item() const { return item.is_valid() || !item_variable.is_empty(); }
 
 	TW_WARNING(_warn, TWMachineBase *m, int32_t index, int32_t which, bool from_missing) {
 		static constexpr Warning warnings[] = {
@@ -68,7 +66,7 @@ static void move_item(Work<TWMoveItemAction> &work) {
 	if (!from || !to) {
 		return TW_WARN(work, _warn, NO_INVENTORY, !from);
 	}
-	if (item.is_null() && work->names_an_item(*work)) {
+	if (item.is_null() && work->names_an_item()) {
 		TW_WARN(work, _warn, NO_ITEM);
 		work.store(work->store_moved_in, 0);
 		return;
@@ -86,8 +84,8 @@ TW_DESCRIBE(TWMoveItemAction) {
 	declare_item(kind, "The item to move. Leave this and Item Variable empty to move everything.");
 	TW_SETTING(how_many, "How many of it. 0 moves every one there is.")
 			.range("0,100,1,or_greater,hide_slider")
-			.shown_when(names_an_item);
-	TW_SETTING(how_many_variable, "Read how many from this variable instead.").shown_when(names_an_item);
+			.shown_when(&self_type::names_an_item);
+	TW_SETTING(how_many_variable, "Read how many from this variable instead.").shown_when(&self_type::names_an_item);
 	TW_SETTING(store_moved_in, "The variable that receives how many really moved. Empty stores nothing.");
 	TW_SETTING(moved_event, "Sent when every one of them moved. Empty sends nothing.");
 	TW_SETTING(no_room_event,

@@ -92,15 +92,9 @@ static void show_item(Work<TWShowItemAction> &work) {
 	if (!work->line_path.is_empty()) {
 		show_text(work, LINE, property_of(item, TW_NAME("line"), String()));
 	}
-	if (!is_empty(work->store_price_in)) {
-		work.store(work->store_price_in, property_of(item, TW_NAME("price"), 0));
-	}
-	if (!is_empty(work->store_charge_in)) {
-		work.store(work->store_charge_in, property_of(item, TW_NAME("charge"), 0));
-	}
-	if (!is_empty(work->store_active_in)) {
-		work.store(work->store_active_in, property_of(item, TW_NAME("active"), false).booleanize());
-	}
+	work.store(work->store_price_in, property_of(item, TW_NAME("price"), 0));
+	work.store(work->store_charge_in, property_of(item, TW_NAME("charge"), 0));
+	work.store(work->store_active_in, property_of(item, TW_NAME("active"), false).booleanize());
 }
 
 TW_DESCRIBE(TWShowItemAction) {

@@ -25,15 +25,15 @@ class TWUseItemAction : public TWMachineAction {
 		if (item_variable.is_empty() && item.is_null()) {
 			return vformat("Use %s", what);
 		}
-		return may_be_active(*this) && !charge_variable.is_empty()
+		return may_be_active() && !charge_variable.is_empty()
 				? vformat("Use %s when %s is full", what, charge_variable)
 				: vformat("Use %s from %s", what, name_in_line(bag_path, "the inventory"));
 	}
 
 	// Only of an item that is picked here is it known beforehand how it is used.
 	bool is_picked() const { return item_variable.is_empty() && item.is_valid(); }
-	static bool may_be_active(const TWUseItemAction &use) { return !use.is_picked() || !is_used_up(use.item); }
-	static bool may_be_used_up(const TWUseItemAction &use) { return !use.is_picked() || is_used_up(use.item); }
+	bool may_be_active() const { return !is_picked() || !is_used_up(item); }
+	bool may_be_used_up() const { return !is_picked() || is_used_up(item); }
 
 	TW_BOUND(Item, _item, TWMachineBase *m) const {
 		return item_variable.is_empty() ? item : item_in(m, item_variable);
@@ -112,15 +112,15 @@ TW_DESCRIBE(TWUseItemAction) {
 	TW_SETTING(item, "The item to use.").resource("TWItem");
 	TW_SETTING(charge_variable,
 			"The float or int variable holding an active item's charge, such as the rooms cleared since it was last used.")
-			.shown_when(may_be_active);
+			.shown_when(&self_type::may_be_active);
 	TW_SETTING(
 			not_ready_event, "Sent when an active item is not charged yet, or there is no item. Empty sends nothing.")
-			.shown_when(may_be_active);
+			.shown_when(&self_type::may_be_active);
 	TW_SETTING(bag_path,
 			"The Inventory a used-up item comes out of. Leave empty for the Inventory on this machine's own node.")
-			.shown_when(may_be_used_up);
+			.shown_when(&self_type::may_be_used_up);
 	TW_SETTING(none_left_event, "Sent when none is left in the Inventory, and nothing is used. Empty sends nothing.")
-			.shown_when(may_be_used_up);
+			.shown_when(&self_type::may_be_used_up);
 	TW_SETTING(on_path,
 			"Who is changed by a used-up item: a Machine, or a node with one on it. Leave empty for this machine.");
 

@@ -15,8 +15,7 @@ class TWRepeatAction : public TWMachineAction {
 	bool start_again_when_done = true;
 
 	String summary_default() const override {
-		return vformat(
-				"Repeat %s times", times_variable.is_empty() ? String::num_int64(times) : String(times_variable));
+		return vformat("Repeat %s times", name_or(times_variable, String::num_int64(times)));
 	}
 };
 

@@ -2,7 +2,7 @@
 
 using namespace godot;
 
-class TWCancelDelayedEventsAction : public TWMachineAction {
+class TWCancelDelayedEventsAction : public ActionThatEnds {
 	TW_KIND(TWCancelDelayedEventsAction, TWMachineAction,
 			"Call off events this machine's Send Event actions are still waiting to send after a Delay. Examples are a bomb's BOOM when the fuse is cut, a guard's GIVE_UP when the player is seen again before the search runs out, and a hint that should not pop up once the puzzle is solved. Leaving the state that sent them calls them off as well. This is for calling them off while that state is still running. It reaches every state this machine is running, so a Send Event in a parent state, or in a parallel state beside this one, is called off too. A Send Event whose event is called off has nothing left to wait for, so it counts as finished and its state can still finish.")
 
@@ -15,7 +15,6 @@ class TWCancelDelayedEventsAction : public TWMachineAction {
 		return which == ONE_EVENT ? vformat("Cancel %s if it is still waiting to be sent", event_name)
 								  : String("Cancel every event still waiting to be sent");
 	}
-	bool works_after_finishing_default() const override { return false; }
 	// It names an event only to keep it from being sent.
 	PackedStringArray events_sent_default() const override { return PackedStringArray(); }
 

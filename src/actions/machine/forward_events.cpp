@@ -5,7 +5,7 @@ using namespace godot;
 
 enum { NONE_PICKED, NO_MACHINE, ITSELF };
 
-class TWForwardEventsAction : public TWMachineAction {
+class TWForwardEventsAction : public ActionThatEnds {
 	TW_KIND(TWForwardEventsAction, TWMachineAction,
 			"While this state runs, pass the events this machine gets on to another machine as well. A player sitting in a car hands HIT and REPAIRED to the car's machine. A turret's control desk passes FIRE to the turret it works, and a menu hands the key presses it gets to whichever panel is open. Every event can go, or only the ones listed. An event passed on carries whatever it carried. FINISHED is never passed on, because it belongs to the state it is sent in. With Set As Handled on, this machine does not act on the events it passes on, so the other machine has them to itself.")
 
@@ -21,7 +21,6 @@ class TWForwardEventsAction : public TWMachineAction {
 	};
 
 	String summary_default() const override;
-	bool works_after_finishing_default() const override { return false; }
 	// It sends nothing of its own.
 	PackedStringArray events_sent_default() const override { return PackedStringArray(); }
 

@@ -4,22 +4,19 @@ using namespace godot;
 
 enum { NO_VARIABLE, NO_TEXT };
 
-class TWGetLastEventAction : public TWMachineAction {
+class TWGetLastEventAction : public ActionThatEnds {
 	TW_KIND(TWGetLastEventAction, TWMachineAction,
 			"Put the name of the event that brought the machine into this state into a String variable. The name is the event on the transition that led here, FINISHED when the state before finished its work. A state no event led to (the first state the machine starts in, or one reached by Go To State) gives an empty name.")
 
 	StringName store_in = "event";
 
 	String summary_default() const override { return vformat("%s = the event that led to this state", store_in); }
-	bool works_after_finishing_default() const override { return false; }
 
 	TW_WARNING(_warn_get, TWMachineBase *m, int32_t index, int32_t which, const Variant &now) {
-		static constexpr Warning warnings[] = {
-			"Get Last Event on {machine} has no variable to put the event's name in. Pick one under Store In.",
-			"Get Last Event on {machine}: {variable} holds {kind}, and an event's name is a String, so it was not changed. Store it in a String variable.",
-		};
-		report_warning(warnings[which == NO_VARIABLE ? NO_VARIABLE : NO_TEXT], m, index,
-				{ { "variable", store_in }, { "kind", kind_in_words(now) } });
+		report_warning(which == NO_VARIABLE
+						? "Get Last Event on {machine} has no variable to put the event's name in. Pick one under Store In."
+						: "Get Last Event on {machine}: {variable} holds {kind}, and an event's name is a String, so it was not changed. Store it in a String variable.",
+				m, index, { { "variable", store_in }, { "kind", kind_in_words(now) } });
 	}
 };
 

@@ -5,20 +5,17 @@ using namespace godot;
 
 enum { FROM_NOWHERE, FROM_ITSELF };
 
-class TWGoToPreviousStateAction : public TWMachineAction {
+class TWGoToPreviousStateAction : public ActionThatEnds {
 	TW_KIND(TWGoToPreviousStateAction, TWMachineAction,
 			"Go back to the state the machine came from, without a transition naming it. This is for a Pause menu that goes back to whatever was running when the game was paused, a Back button on an options screen that can be reached from several places, or a guard that returns to Patrolling or Guarding, whichever it was doing, once a Stunned state is over. For a state inside another, it goes back to the innermost state that was running, and enters whatever holds it on the way. The first state the machine starts in came from nowhere, so there it stays put and prints a warning.")
 
 	String summary_default() const override { return "Go back to the state the machine came from"; }
-	bool works_after_finishing_default() const override { return false; }
 
 	TW_WARNING(_warn_go_back, TWMachineBase *m, int32_t index, int32_t which, const Ref<Resource> &state) {
-		static constexpr Warning warnings[] = {
-			"Go To Previous State on {machine}: {state} is the state the machine started in, so there is no state to go back to, and it stays where it is.",
-			"Go To Previous State on {machine}: {state} came from itself, so going back leaves it where it is.",
-		};
-		report_warning(warnings[which == FROM_NOWHERE ? FROM_NOWHERE : FROM_ITSELF], m, index,
-				{ { "state", name_of_state(state, which == FROM_NOWHERE ? "this" : "") } });
+		report_warning(which == FROM_NOWHERE
+						? "Go To Previous State on {machine}: {state} is the state the machine started in, so there is no state to go back to, and it stays where it is."
+						: "Go To Previous State on {machine}: {state} came from itself, so going back leaves it where it is.",
+				m, index, { { "state", name_of_state(state, which == FROM_NOWHERE ? "this" : "") } });
 	}
 };
 

@@ -14,7 +14,7 @@ using namespace godot;
 
 enum { NO_LAYER, NO_WALKER, NO_SUCH_DATA, NOT_A_GRID, NO_TARGET, NO_WAY };
 
-class TWGridPathAction : public TWMachineAction {
+class TWGridPathAction : public ActionWithoutUpdates {
 	TW_KIND(TWGridPathAction, TWMachineAction,
 			"Find the shortest way across the cells of a TileMapLayer, round its walls, and walk a 2D node along it cell by cell. It suits a tactics game, a roguelike or a board game, on square tiles or diamonds. It finishes when the node has arrived.")
 
@@ -50,8 +50,6 @@ class TWGridPathAction : public TWMachineAction {
 				store_path_in.is_empty() ? String() : vformat(", into %s", store_path_in));
 	}
 	bool finishes_as_it_starts_default() const override { return !move_along; }
-	bool works_after_finishing_default() const override { return false; }
-	bool needs_every_tick_default() const override { return false; }
 
 	// A cell's neighbours are those next to it in its row and its column.
 	TW_BOUND(static bool, is_square_grid, TileMapLayer *layer, const Vector2i &cell) {

@@ -10,7 +10,7 @@ using namespace godot;
 
 enum { NO_TYPE, NO_PARENT, NO_CLASS, CANNOT_MAKE };
 
-class TWAddNodeAction : public TWMachineAction {
+class TWAddNodeAction : public ActionThatEnds {
 	TW_KIND(TWAddNodeAction, TWMachineAction,
 			"Add a new node of one of Godot's own kinds while the game runs. It might be a Timer to count down a fuse, an Area2D to notice what walks in, an OmniLight3D that lights up a room once a switch is thrown, or a Marker3D to remember a spot. It is added empty, as Godot makes it. Change its settings afterwards with Set Property or Call Method on the node kept in Store In. Instantiate adds a whole scene you have made, but this adds one plain node. A class from your project, one with a class_name, can be added the same way.")
 
@@ -29,7 +29,6 @@ class TWAddNodeAction : public TWMachineAction {
 		}
 		return store_in.is_empty() ? vformat("Add %s", added) : vformat("%s = %s", store_in, added);
 	}
-	bool works_after_finishing_default() const override { return false; }
 	TypedArray<StringName> optional_names_default() const override { return Array::make(StringName("store_in")); }
 
 	TW_BOUND(static StringName, class_named, const String &type) { return godot::class_named(type); }

@@ -303,11 +303,11 @@ TW_DESCRIBE(TWBulletPatternAction) {
 	TW_SETTING(count, "How many bullets each shot fires.").range("1,100,1,or_greater,hide_slider");
 	TW_SETTING(spread,
 			"How wide the pattern is, in degrees, from the first bullet to the last. 30 is a shotgun fan and 360 a whole ring.")
-			.hint(PROPERTY_HINT_RANGE, String::utf8("0,360,0.1,suffix:°,hide_slider"))
+			.range("0,360,0.1,suffix:°,hide_slider")
 			.shown_when(fires_several);
 	TW_SETTING(wobble,
 			"Each bullet's way wobbles by up to this many degrees either side, as a gun that is not quite steady.")
-			.hint(PROPERTY_HINT_RANGE, String::utf8("0,180,0.1,suffix:°,hide_slider"));
+			.range("0,180,0.1,suffix:°,hide_slider");
 	TW_SETTING(turn_each_shot,
 			"Turn the whole pattern this many degrees more each time it fires. A ring that fires again and again, turned a little each time, is a spiral.");
 	TW_SETTING(gap,
@@ -333,7 +333,7 @@ TW_DESCRIBE(TWBulletPatternAction) {
 	TW_SETTING(bounces, "How many times a bullet bounces off walls before a wall stops it.").range(from_none);
 	TW_SETTING(homing,
 			"Turn toward the nearest thing in Hits Group by up to this many degrees a second. Zero flies straight.")
-			.hint(PROPERTY_HINT_RANGE, String::utf8("0,720,0.1,or_greater,suffix:°,hide_slider"));
+			.range("0,720,0.1,or_greater,suffix:°,hide_slider");
 	TW_SETTING(sound,
 			"A sound played each time it fires. However many fire it in the same frame, only a few copies play together, and a room of enemies firing never builds into a roar.");
 	TW_SETTING(sound_bus,

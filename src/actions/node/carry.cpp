@@ -21,7 +21,7 @@ using namespace godot;
 
 enum { NO_THING, NO_HAND, CARRIES_ITSELF, CANNOT_FLY };
 
-class TWCarryAction : public TWMachineAction {
+class TWCarryAction : public ActionWithoutUpdates {
 	TW_KIND(TWCarryAction, TWMachineAction,
 			"Pick something up and carry it, then put it down or throw it. It could be a crate, a key, a ball or a torch. What is carried moves with whatever carries it, as if held, and stops bumping into things while it is held. Works in 2D and in 3D. Put a Marker3D or Marker2D where the hand is and set Carried By to it, or leave Carried By empty to carry it at Self.")
 
@@ -39,8 +39,6 @@ class TWCarryAction : public TWMachineAction {
 											 : "Pick up %s",
 				name_in_line(node_path, not_picked()));
 	}
-	bool works_after_finishing_default() const override { return false; }
-	bool needs_every_tick_default() const override { return false; }
 
 	void _warn_carry(TWMachineBase *m, int32_t index, int32_t which, Node *thing) const {
 		static constexpr Warning warnings[] = {

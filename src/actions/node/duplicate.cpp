@@ -12,7 +12,7 @@ using namespace godot;
 
 enum { NO_NODE, TOP_OF_THE_SCENE, TOO_MANY };
 
-class TWDuplicateAction : public TWMachineAction {
+class TWDuplicateAction : public ActionWithoutUpdates {
 	TW_KIND(TWDuplicateAction, TWMachineAction,
 			"Make a copy of a node already in the game, beside it, such as another enemy like this one, a second coin or a clone. The copy has everything the original has, including any Machine under it, which starts afresh. A copy of Self made as a state starts will make a copy of itself as it starts too, and so on for ever. The copies join the game at the end of the frame, one round at a time, and no more than a hundred are made in a frame, with a warning saying why.")
 
@@ -22,8 +22,6 @@ class TWDuplicateAction : public TWMachineAction {
 
 	String summary_default() const override { return vformat("Copy %s", name_in_line(node_path)); }
 	bool finishes_as_it_starts_default() const override { return true; }
-	bool works_after_finishing_default() const override { return false; }
-	bool needs_every_tick_default() const override { return false; }
 
 	void _warn_duplicate(TWMachineBase *m, int32_t index, int32_t which, Node *original, int64_t most) const {
 		static constexpr Warning warnings[] = {

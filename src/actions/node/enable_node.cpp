@@ -5,7 +5,7 @@ using namespace godot;
 
 enum { NO_NODE, HELD_OFF };
 
-class TWEnableNodeAction : public TWMachineAction {
+class TWEnableNodeAction : public ActionThatEnds {
 	TW_KIND(TWEnableNodeAction, TWMachineAction,
 			"Switch a node off completely, or on again, for an enemy waiting in a room the player has not reached, a trap that is not armed yet, a door that is not there at all until a lever is pulled, or a whole group of pickups that only appear in the second half of a level. Everything under the node goes with it. Switched off, it is hidden, it stops running (its own machine, its animations and its timers all hold where they are), and nothing touches it. Bodies and areas are taken out of the physics world, so things fall and walk through them, anything resting on them falls, and areas stop noticing them. This is Godot's Process Mode Disabled, with the node hidden as well. Set Visible only hides a node, and Set Collision only stops it touching things. Switched on again, it is put back as it was. Switching off the node this Machine works on switches this Machine off with it, so only another Machine can switch it on again.")
 
@@ -20,7 +20,6 @@ class TWEnableNodeAction : public TWMachineAction {
 										 : "Disable %s",
 				name_in_line(node_path));
 	}
-	bool works_after_finishing_default() const override { return false; }
 
 	TW_WARNING(_warn_enable, TWMachineBase *m, int32_t index, int32_t which, Node *node, Node *holding) {
 		static constexpr Warning warnings[] = {

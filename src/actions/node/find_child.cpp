@@ -3,7 +3,7 @@
 
 using namespace godot;
 
-class TWFindChildAction : public TWMachineAction {
+class TWFindChildAction : public ActionWithoutUpdates {
 	TW_KIND(TWFindChildAction, TWMachineAction,
 			"Find a node by its name and put it in a variable, so other actions can work on it. It might be the player, the exit door or a boss that was spawned. A name with a * in it matches many, such as Enemy*, and the first found is taken.")
 
@@ -19,8 +19,6 @@ class TWFindChildAction : public TWMachineAction {
 		return vformat(
 				"%s = the node called %s", store_in, node_name.strip_edges().is_empty() ? not_picked() : node_name);
 	}
-	bool works_after_finishing_default() const override { return false; }
-	bool needs_every_tick_default() const override { return false; }
 
 	TW_PLAIN_WARNING(_warn_find,
 			"Find Child on {machine} has no name to look for, so nothing is found. Type the node's name under Node Name.")

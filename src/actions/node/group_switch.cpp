@@ -116,5 +116,5 @@ TW_DESCRIBE(TWGroupSwitchAction) {
 			otherwise_event, "Sent when the node is in none of the groups, or there is no node. Empty sends nothing.");
 	TW_SETTING(only_when_it_changes,
 			"While it runs every frame, send an event only when the group that matches changes, not every frame it stays the same.")
-			.shown_when([](const GroupSwitch &action) { return action.repeats(); });
+			.shown_when(&self_type::repeats);
 }

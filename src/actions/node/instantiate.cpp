@@ -250,7 +250,7 @@ TW_DESCRIBE(TWInstantiateAction) {
 			.hidden_for<&self_type::at, WHERE_THE_SCENE_SAYS>();
 	TW_SETTING(stand_on,
 			"Stand it on a surface by turning it so its up points this way, for a mark on a wall or sparks off it. Raycast's Store Normal In gives the way a surface faces. Press Var to use it. Zero keeps the turn it had. 3D only.")
-			.shown_when([](const Instantiate &action) { return !shown_on_2d(&action); });
+			.shown_when(may_be_for_3d);
 	TW_SETTING(store_in, "Store the new node in this variable, so later actions can use it. Empty stores nothing.");
 	TW_SETTING(every_seconds,
 			"Keep spawning another one every this many seconds for as long as the state runs, as with a gun firing while the trigger is held or a spawner dropping enemies. Zero spawns just the one.")

@@ -4,7 +4,7 @@
 
 using namespace godot;
 
-class TWSetProcessModeAction : public TWMachineAction {
+class TWSetProcessModeAction : public ActionThatEnds {
 	TW_KIND(TWSetProcessModeAction, TWMachineAction,
 			"Choose whether a node keeps running while the game is paused. It suits a pause menu that must still answer its buttons, a clock on the screen that keeps ticking, music visuals that keep moving, or a part of the world that only moves while the game is paused, such as a photo mode camera. Everything under the node follows it, unless it is given a different Process Mode. These are Godot's five Process Modes. Pause Game pauses and resumes the game itself. Enable Node switches a node off completely, hiding it as well.")
 
@@ -18,7 +18,6 @@ class TWSetProcessModeAction : public TWMachineAction {
 		const String mode = label_of(text_of_enum(process_mode), process_mode);
 		return mode.is_empty() ? mode : vformat("Set %s's Process Mode to %s", name_in_line(node_path), mode);
 	}
-	bool works_after_finishing_default() const override { return false; }
 
 	TW_PLAIN_WARNING(
 			_warn_process_mode, "Set Process Mode on {machine}: there is no node here to set. Pick one under Node.")

@@ -38,8 +38,6 @@ class TWSetPropertyAction : public TWMachineAction {
 
 	TW_WARNING(_warn_set, TWMachineBase *m, int32_t index, int32_t which, Node *node, const Variant &now,
 			const Variant &wanted) {
-		static constexpr Warning not_taken = { "Set Property could not set {property} on {node} to {wanted}: {reason}.",
-			Told::EVERY_TIME };
 		if (which == NO_NODE) {
 			report_warning(
 					"Set Property on {machine}: {path} points at nothing, so nothing is set. Pick the node under Node.",
@@ -58,7 +56,9 @@ class TWSetPropertyAction : public TWMachineAction {
 					? String("it has no such property")
 					: vformat("it holds %s, not %s", UtilityFunctions::type_string(now.get_type()),
 							  UtilityFunctions::type_string(wanted.get_type()));
-			report_warning(not_taken, m, index,
+			report_warning(
+					{ "Set Property could not set {property} on {node} to {wanted}: {reason}.", Told::EVERY_TIME }, m,
+					index,
 					{ { "property", property }, { "node", node }, { "wanted", UtilityFunctions::str(wanted) },
 							{ "reason", reason } });
 		}

@@ -7,7 +7,7 @@ using namespace godot;
 
 enum { NO_NODE, UNFIT_GOAL, CANNOT_EASE };
 
-class TWTweenPropertyAction : public TWMachineAction {
+class TWTweenPropertyAction : public ActionWithoutUpdates {
 	TW_KIND(TWTweenPropertyAction, TWMachineAction,
 			"Ease any property to a value over time. Slide a panel in, fade a colour, grow a pickup, or drop a door. One action covers move, rotate, scale and fade, because they are all just properties.")
 
@@ -28,14 +28,9 @@ class TWTweenPropertyAction : public TWMachineAction {
 		return vformat("Ease %s%s %s %s%s", whose, property_in_line(property), relative ? "by" : "to", said(to),
 				over_seconds(duration));
 	}
-	bool works_after_finishing_default() const override { return false; }
 	bool finishes_as_it_starts_default() const override { return duration <= 0 && is_typed_in("duration"); }
-	bool needs_every_tick_default() const override { return false; }
 
 	TW_WARNING(_warn_tween, TWMachineBase *m, int32_t index, int32_t which, Node *node, const Variant &now) {
-		static constexpr Warning no_goal = { "Tween Property cannot ease {property} on {node} to {goal}: {reason}.",
-			Told::EVERY_TIME };
-		static constexpr Warning no_way = { "Tween Property cannot ease {property} on {node}.", Told::EVERY_TIME };
 		if (which == NO_NODE) {
 			report_warning(
 					"Tween Property on {machine}: there is no node at Node to ease. Pick one, or leave it empty for Self.",
@@ -43,7 +38,11 @@ class TWTweenPropertyAction : public TWMachineAction {
 		} else if (node) {
 			const String reason = holds_nothing(now) ? String("it has no such property")
 													 : "it holds " + UtilityFunctions::type_string(now.get_type());
-			report_warning(which == UNFIT_GOAL ? no_goal : no_way, m, index,
+			report_warning(
+					{ which == UNFIT_GOAL ? "Tween Property cannot ease {property} on {node} to {goal}: {reason}."
+										  : "Tween Property cannot ease {property} on {node}.",
+							Told::EVERY_TIME },
+					m, index,
 					{ { "property", property }, { "node", node }, { "goal", UtilityFunctions::str(to) },
 							{ "reason", reason } });
 		}

@@ -8,7 +8,7 @@ using namespace godot;
 
 enum { FORCE_ON_ONCE, NO_BODY, CANNOT_TURN };
 
-class TWApplyForceAction : public TWMachineAction {
+class TWApplyForceAction : public PhysicsAction {
 	TW_KIND(TWApplyForceAction, TWMachineAction,
 			"Push a physics body with a shove, a jump, a wind or an explosion. Works on a RigidBody2D and a RigidBody3D. In 2D the X and Y of the force are used. On a CharacterBody2D or CharacterBody3D, as for a knockback, it changes the body's velocity. An impulse adds to it in one go, and a steady force adds a little every frame. Torque does nothing to a character body.")
 
@@ -24,7 +24,6 @@ class TWApplyForceAction : public TWMachineAction {
 	bool local_space = false;
 
 	String summary_default() const override;
-	bool wants_physics_default() const override { return true; }
 
 	// As far as the editor knows: a torque in 2D is one number.
 	bool is_a_spin() const { return kind == TORQUE && shown_on_2d_known() && shown_on_2d(this); }
@@ -157,7 +156,7 @@ static bool goes_by_force(const TWApplyForceAction &action) {
 }
 
 static bool may_go_by_spin(const TWApplyForceAction &action) {
-	return action.kind == TWApplyForceAction::TORQUE && (!shown_on_2d_known() || shown_on_2d(&action));
+	return action.kind == TWApplyForceAction::TORQUE && may_be_for_2d(action);
 }
 
 TW_DESCRIBE(TWApplyForceAction) {

@@ -9,6 +9,11 @@ namespace godot {
 
 // What jumping, dashing, climbing, swinging, swimming and driving have in common.
 
+class CharacterAction : public PhysicsAction {
+public:
+	NodePath body_path;
+};
+
 // Seconds of a jump, at full gravity, on either side of its highest point. The walk floats for so long, and the jump
 // is sized for it.
 constexpr double top_of_a_jump = 0.15;

@@ -14,11 +14,10 @@ using namespace godot;
 
 enum { NO_SHAPE, NO_HEIGHT, NO_SHORTER, NO_ROOM };
 
-class TWCrouchAction : public TWMachineAction {
+class TWCrouchAction : public CharacterAction {
 	TW_KIND(TWCrouchAction, TWMachineAction,
 			"Make a character shorter while the state runs, and its own height again when the state is left. It suits crouching, ducking under a swing, crawling through a gap or sliding along the floor. It is the collision shape that changes, not just the picture, so a shorter character really does fit under things a tall one cannot. It keeps the character's feet where they are as it shrinks. While it is crouched it watches the space overhead and sends an event when there is room to stand up and another when there is not, the first as soon as it crouches and then each time that changes. A template leaves the crouch on Room Above Event. Without that check a character stands up inside the ceiling it just crawled under. Put it on a CharacterBody2D or a CharacterBody3D with a CollisionShape under it. The shape's own resource is never changed, so other things using the same shape are left alone.")
 
-	NodePath body_path;
 	NodePath shape_path;
 	double crouched_height = 1.0;
 	StringName crouched_height_variable;
@@ -37,7 +36,6 @@ class TWCrouchAction : public TWMachineAction {
 	String summary_default() const override {
 		return vformat("Crouch to %s tall", amount_in_line(crouched_height, crouched_height_variable));
 	}
-	bool wants_physics_default() const override { return true; }
 
 	TW_WARNING(
 			_warn_crouch, TWMachineBase *m, int32_t index, int32_t which, Node *node, double standing, double wanted) {

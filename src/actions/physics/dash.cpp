@@ -8,13 +8,12 @@ using namespace godot;
 
 enum { NO_CHARACTER, NO_DIRECTION };
 
-class TWDashAction : public TWMachineAction {
+class TWDashAction : public CharacterAction {
 	TW_KIND(TWDashAction, TWMachineAction,
 			"Throw a character a set distance in a straight line, quickly: a dash, a dodge, a lunge or an air dash. It holds the state up until it is there and then stops dead. It moves the body itself, so give it a state of its own, with no Move Character beside or above it, and leave that state on FINISHED.")
 
 	TW_ENUM(Way, THE_WAY_IT_IS_MOVING, THE_WAY_IT_IS_FACING, A_DIRECTION, TOWARD_A_NODE)
 
-	NodePath body_path;
 	Way way = THE_WAY_IT_IS_MOVING;
 	Variant direction = Vector2();
 	StringName direction_variable;
@@ -49,7 +48,6 @@ class TWDashAction : public TWMachineAction {
 				return vformat("Dash %s the way it is going", far);
 		}
 	}
-	bool wants_physics_default() const override { return true; }
 
 	TW_WARNING(_warn_dash, TWMachineBase *m, int32_t index, int32_t which, Object *body) {
 		static constexpr Warning warnings[] = {

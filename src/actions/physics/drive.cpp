@@ -11,11 +11,10 @@ using namespace godot;
 
 enum { NO_NODE, NO_VEHICLE };
 
-class TWDriveAction : public TWMachineAction {
+class TWDriveAction : public CharacterAction {
 	TW_KIND(TWDriveAction, TWMachineAction,
 			"Drive a car, a kart, a boat or a tank with the keys or a gamepad. It speeds up, slows down and reverses, and it steers, turning more the faster it goes and the right way round when reversing. On a VehicleBody3D, Godot's own car with wheels, it works the engine, the brake and the steering. On a CharacterBody2D or CharacterBody3D it drives the body the arcade way, as a top-down racer or a kart does, and turns the wheel models the car came with so it looks driven.")
 
-	NodePath body_path;
 	StringName accelerate_input = "Key: W";
 	StringName reverse_input = "Key: S";
 	StringName left_input = "Key: A";
@@ -42,7 +41,6 @@ class TWDriveAction : public TWMachineAction {
 	StringName store_crash_in;
 
 	String summary_default() const override { return vformat("Drive at up to %s", number(top_speed)); }
-	bool wants_physics_default() const override { return true; }
 
 	TW_WARNING(_warn_drive, TWMachineBase *m, int32_t index, int32_t which, Node *body) {
 		static constexpr Warning warnings[] = {
@@ -310,7 +308,6 @@ static void get_out(Work<TWDriveAction> &work) {
 }
 
 TW_DESCRIBE(TWDriveAction) {
-	const auto in_3d = [](const TWDriveAction &drive) { return !shown_on_2d(&drive); };
 	const char *share = "0,1,0.01,hide_slider";
 	const char *factor = "0,10,0.01,or_greater,hide_slider";
 
@@ -331,49 +328,49 @@ TW_DESCRIBE(TWDriveAction) {
 			.metres();
 	TW_SETTING(turn_speed,
 			"How quickly it turns at full lock, in degrees per second, for a character body. Standing still it does not turn at all.")
-			.hint(PROPERTY_HINT_RANGE, String::utf8("0,720,1,or_greater,suffix:°,hide_slider"));
+			.range("0,720,1,or_greater,suffix:°,hide_slider");
 	TW_SETTING(turn_at_top_speed,
 			"How much of Turn Speed is left at Top Speed, as a share, for a character body. 1 turns as sharply flat out as at a crawl, which no real car can. 0.5 halves it, so a fast corner needs the brakes, or the handbrake to throw the tail round. It eases in from a third of top speed.")
 			.range(share);
 	TW_SETTING(engine_force, "How hard the engine pulls, for a VehicleBody3D. Heavier vehicles need more.")
 			.range("0,2000,1,or_greater,hide_slider")
-			.shown_when(in_3d);
+			.shown_when(may_be_for_3d);
 	TW_SETTING(steering_degrees,
 			"How far the front wheels turn at full lock, in degrees. A VehicleBody3D steers by it, while an arcade car turns by Turn Speed and only shows it on its wheels.")
-			.hint(PROPERTY_HINT_RANGE, String::utf8("0,90,0.1,suffix:°,hide_slider"))
-			.shown_when(in_3d);
+			.range("0,90,0.1,suffix:°,hide_slider")
+			.shown_when(may_be_for_3d);
 	TW_SETTING(handbrake_input,
 			"Pulling the handbrake, with a key, a button or an input action. Empty means the car has no handbrake at all.");
 	TW_SETTING(grip,
 			"How quickly the car comes round to pointing where it is going, in turns a second, for a 3D arcade car. High keeps it on rails, and lower lets the back drift wide in a fast corner.")
 			.range(factor)
-			.shown_when(in_3d);
+			.shown_when(may_be_for_3d);
 	TW_SETTING(handbrake_grip,
 			"The same while the handbrake is pulled, for a 3D car. Small numbers let the back step right out, the way a rally car gets round a hairpin.")
 			.range(factor)
-			.shown_when(in_3d);
+			.shown_when(may_be_for_3d);
 	TW_SETTING(brake_strength,
 			"How much harder the brake is than the accelerator. 2 stops it twice as quickly as it gets going. Raise it for something light and grippy.")
 			.range(factor);
 	TW_SETTING(sideways_scrub,
 			"How quickly going sideways scrubs speed off, for a 3D arcade car. This setting, not the handbrake, decides what a slide costs. Raise it and a drift kills your speed, but lower it and the car carries momentum through.")
 			.range(factor)
-			.shown_when(in_3d);
+			.shown_when(may_be_for_3d);
 	TW_SETTING(handbrake_turn,
 			"How much more the car turns while the handbrake is pulled, for an arcade car. 0 turns no faster than usual. Higher throws the tail round harder.")
 			.range(factor);
 	TW_SETTING(body_model_path,
 			"The car's body model, which leans in corners and dips under braking on an arcade car, as a body does on its springs. Empty leans nothing. A VehicleBody3D leans by itself.")
-			.shown_when(in_3d);
+			.shown_when(may_be_for_3d);
 	TW_SETTING(lean_degrees,
 			"How far the body model leans in a hard corner, in degrees, for an arcade car. It dips half as far under hard braking. 0 keeps it rigid.")
-			.hint(PROPERTY_HINT_RANGE, String::utf8("0,45,0.1,suffix:°,hide_slider"))
-			.shown_when(in_3d);
+			.range("0,45,0.1,suffix:°,hide_slider")
+			.shown_when(may_be_for_3d);
 	TW_SETTING(store_speed_in,
 			"Keep its speed in this variable, going forward positive and backward negative, for a speedometer. Empty keeps nothing.");
 	TW_SETTING(store_slide_in,
 			"Keep how far sideways it is sliding in this variable, 0 going straight and 1 fully sideways, for tyre smoke and marks. A 3D car only, because a 2D car goes the way it points. Empty keeps nothing.")
-			.shown_when(in_3d);
+			.shown_when(may_be_for_3d);
 	TW_SETTING(pull,
 			"Steering the car does by itself, from -1 hard left to 1 hard right, on top of the driver's. Think of a puncture pulling to one side, a crosswind or a bent track rod. 0 runs straight. Press Var to read it from a variable, so damage can set it.")
 			.range("-1,1,0.01,hide_slider");

@@ -36,17 +36,13 @@ class TWEventOnCollisionAction : public TWMachineAction {
 	}
 
 	void _warn_collision_event(TWMachineBase *m, int32_t index, int32_t which, Node *node) const {
-		static constexpr Warning no_node = {
-			"Event On Collision on {machine}: Node points at nothing, so {event} is never sent. Pick an Area2D, an Area3D or a RigidBody under Node.",
-			Told::EVERY_TIME
-		};
-		static constexpr Warning no_signal = {
-			"Event On Collision on {machine}: {node} never says when something {how} it, so {event} is never sent. An Area2D or Area3D notices anything, a RigidBody notices bodies, and a CharacterBody and a StaticBody notice nothing by themselves.",
-			Told::EVERY_TIME
-		};
 		if (which == NO_NODE || node) {
-			report_warning(which == NO_NODE ? no_node : no_signal, m, index,
-					{ { "node", node }, { "how", how() }, { "event", name_or(event_name, "the event") } });
+			report_warning(
+					{ which == NO_NODE
+									? "Event On Collision on {machine}: Node points at nothing, so {event} is never sent. Pick an Area2D, an Area3D or a RigidBody under Node."
+									: "Event On Collision on {machine}: {node} never says when something {how} it, so {event} is never sent. An Area2D or Area3D notices anything, a RigidBody notices bodies, and a CharacterBody and a StaticBody notice nothing by themselves.",
+							Told::EVERY_TIME },
+					m, index, { { "node", node }, { "how", how() }, { "event", name_or(event_name, "the event") } });
 		}
 	}
 

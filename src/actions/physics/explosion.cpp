@@ -5,7 +5,7 @@ using namespace godot;
 
 enum { NO_CENTRE, NO_PLACE, NO_RADIUS };
 
-class TWExplosionAction : public TWMachineAction {
+class TWExplosionAction : public PhysicsAction {
 	TW_KIND(TWExplosionAction, TWMachineAction,
 			"An explosion's reach. Everything in a group within Radius is sent an event carrying damage that is greatest at the centre and falls away to the edge, rigid bodies inside it are thrown outward, and walls can shelter what is behind them. A rocket, a grenade or a barrel going up needs one action for the damage, beside whatever shows the fireball. Each machine is told once, however many of its nodes are in the group. A soldier whose body and head are both enemies takes the blast once. Anything with a Hurt Box is hurt through it instead, as a Hit Box or a bullet hurts it, with health taken, blinking, and HURT and DIED sent. Works in 2D and 3D, measured from where the centre is.")
 
@@ -32,7 +32,6 @@ class TWExplosionAction : public TWMachineAction {
 		}
 		return line;
 	}
-	bool wants_physics_default() const override { return true; }
 	TypedArray<StringName> optional_names_default() const override {
 		return only_pushes() ? Array::make(TW_NAME("group"), TW_NAME("event_name")) : Array::make(TW_NAME("group"));
 	}

@@ -11,7 +11,7 @@ using namespace godot;
 
 enum { NO_BODY, GOES_NOWHERE };
 
-class TWGetContactAction : public TWMachineAction {
+class TWGetContactAction : public PhysicsAction {
 	TW_KIND(TWGetContactAction, TWMachineAction,
 			"Find out where a rigid body is touching something and how hard. It gives the node it touches, the point where they meet, the way that surface faces and how fast they came together. A crate that thuds louder the harder it lands, sparks where a falling rock strikes, damage for a fall from too high. Works on a RigidBody2D and a RigidBody3D, in the physics step, using Godot's own record of the body's contacts. A rigid body only keeps that record when asked to, so the first time this runs on one it switches the body's Contact Monitor on, lets it report up to eight contacts and wakes it if it was asleep. What it touches is known a physics step or two later. A character body keeps no such record, so use Get Last Collision there. Touching several things at once, it tells of the one it met fastest, all its points of contact taken together. Something new touching it sends Hit Event, and is the one told of in that step. What was touching at its first reading is not new, and what it was touching when its state was left is remembered when the state starts again, so a crate resting on the floor does not send Hit Event again each time.")
 
@@ -43,7 +43,6 @@ class TWGetContactAction : public TWMachineAction {
 		}
 		return vformat("Where %s: %s", touch, outcome);
 	}
-	bool wants_physics_default() const override { return true; }
 	TypedArray<StringName> optional_names_default() const override { return Array::make("only_group", "hit_event"); }
 
 	bool goes_nowhere() const {

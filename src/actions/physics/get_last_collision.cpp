@@ -8,7 +8,7 @@ using namespace godot;
 
 enum { NO_CHARACTER, GOES_NOWHERE };
 
-class TWGetLastCollisionAction : public TWMachineAction {
+class TWGetLastCollisionAction : public PhysicsAction {
 	TW_KIND(TWGetLastCollisionAction, TWMachineAction,
 			"Find out what a character last bumped into as it moved, with the node, the point where they met and the way that surface faces. A player who runs into an enemy, a car that hits a wall, a ball-shaped character that should bounce off whatever it struck. It reads Godot's last slide collision of a CharacterBody2D or CharacterBody3D, which Move Character, Jump and the other movement actions leave behind each time they move it. A character standing on the ground is touching the floor at every step, so the last thing it met is often the floor. Pick a group in Only to find the last thing of that kind instead, such as an enemy.")
 
@@ -28,7 +28,6 @@ class TWGetLastCollisionAction : public TWMachineAction {
 				stores_in_line({ { store_node_in, "the node" }, { store_point_in, "the point" },
 						{ store_normal_in, "the normal" } }));
 	}
-	bool wants_physics_default() const override { return true; }
 	TypedArray<StringName> optional_names_default() const override { return Array::make(TW_NAME("only_group")); }
 
 	bool goes_nowhere() const {

@@ -11,7 +11,7 @@ using namespace godot;
 
 enum { NO_NODE, NO_AREA, NOT_MONITORING };
 
-class TWGetOverlappingAction : public TWMachineAction {
+class TWGetOverlappingAction : public PhysicsAction {
 	TW_KIND(TWGetOverlappingAction, TWMachineAction,
 			"Ask an area what is inside it right now and put the answer in a list, such as every enemy in the blast, everything standing on the pressure plate or every coin within reach. Event On Collision tells you when something arrives, but this one asks whenever it runs. Works with an Area2D and an Area3D.")
 
@@ -25,7 +25,6 @@ class TWGetOverlappingAction : public TWMachineAction {
 	String summary_default() const override {
 		return vformat("%s = %s inside the area", store_in, name_or(only_group, "everything"));
 	}
-	bool wants_physics_default() const override { return true; }
 
 	TW_WARNING(_warn_overlapping, TWMachineBase *m, int32_t index, int32_t which, Node *area) {
 		static constexpr Warning warnings[] = {

@@ -7,7 +7,7 @@ using namespace godot;
 
 enum { NO_BODY, GOES_NOWHERE };
 
-class TWGetVelocityAction : public TWMachineAction {
+class TWGetVelocityAction : public PhysicsAction {
 	TW_KIND(TWGetVelocityAction, TWMachineAction,
 			"Read how fast a body is moving, and which way. Read a character's running speed for its animation, how hard a crate is falling, or whether a ball has stopped rolling. It reads a CharacterBody's Velocity, as its last move left it, or a RigidBody's Linear Velocity, in 2D or 3D. Set Velocity is the other way round.")
 
@@ -24,7 +24,6 @@ class TWGetVelocityAction : public TWMachineAction {
 		return stores_in_line({ { store_in, vformat("%s's %svelocity", body, local_space ? "own " : "") },
 				{ store_speed_in, vformat("%s's speed", body) } });
 	}
-	bool wants_physics_default() const override { return true; }
 
 	bool goes_nowhere() const { return is_empty(store_in) && is_empty(store_speed_in); }
 

@@ -6,7 +6,7 @@ using namespace godot;
 // After the water's own troubles.
 enum { NO_VARIABLE = 4 };
 
-class TWGetWaterDepthAction : public TWMachineAction {
+class TWGetWaterDepthAction : public PhysicsAction {
 	TW_KIND(TWGetWaterDepthAction, TWMachineAction,
 			"Read how deep someone is in the water, from the surface down to their feet, into a variable. Out of the water it is 0. Use it to slow a player down the deeper they wade, or to show how far below the surface a diver is. Works in 2D, in pixels, and in 3D, in metres. Water is an Area2D or an Area3D, as In Water finds it. A Terrain's lake or sea is already water, and so is any Area you put in the group water. Set Run Mode to Every Frame to keep the variable up to date while someone moves about.")
 
@@ -19,17 +19,15 @@ class TWGetWaterDepthAction : public TWMachineAction {
 		return store_in.is_empty() ? vformat("Pick a variable for how deep %s is in the water", who)
 								   : vformat("%s = how deep %s is in the water", store_in, who);
 	}
-	bool wants_physics_default() const override { return true; }
 
 	TW_WARNING(_warn_water_depth, TWMachineBase *m, int32_t index, int32_t which, Node *node) {
-		static constexpr Warning nowhere = {
-			"Get Water Depth on {machine}: Store In is empty, so the depth goes nowhere. Pick a variable under Store In."
-		};
-		static constexpr Warning trouble = { "Get Water Depth on {machine}: {trouble}" };
 		if (which == NO_VARIABLE) {
-			report_warning(nowhere, m, index);
+			report_warning(
+					"Get Water Depth on {machine}: Store In is empty, so the depth goes nowhere. Pick a variable under Store In.",
+					m, index);
 		} else {
-			report_warning(trouble, m, index, { { "trouble", Water::words_for(which, node) } });
+			report_warning("Get Water Depth on {machine}: {trouble}", m, index,
+					{ { "trouble", Water::words_for(which, node) } });
 		}
 	}
 };

@@ -2,11 +2,10 @@
 
 using namespace godot;
 
-class TWJumpAction : public TWMachineAction {
+class TWJumpAction : public CharacterAction {
 	TW_KIND(TWJumpAction, TWMachineAction,
 			"Make a character body jump. Say how high it should go and the action works out the push from the gravity it is under. A jump is set in units you can see, with no trial and error. It only pushes, and the body is moved by Move Character. A state with a Jump and nothing else works, but a jumping character normally has Move Character running too, on the same state or on the parent state above it, so it can still steer while it is in the air.")
 
-	NodePath body_path;
 	double height = 2.0;
 	StringName height_variable;
 	bool only_from_the_floor = true;
@@ -32,16 +31,12 @@ class TWJumpAction : public TWMachineAction {
 	String summary_default() const override {
 		return vformat("Jump %s high%s", amount_in_line(height, height_variable), off_walls ? ", off walls too" : "");
 	}
-	bool wants_physics_default() const override { return true; }
 
-	TW_WARNING(_warn_jump, TWMachineBase *m, int32_t index, Node *body) {
-		static constexpr Warning no_character = {
-			"Jump on {machine}: {reason}, so nothing jumps. Only a CharacterBody2D or CharacterBody3D can jump, so pick one under Body."
-		};
-		const String reason = body ? vformat("%s is a %s, not a character body", body->get_name(), body->get_class())
-								   : vformat("there is no node at %s", name_in_line(body_path));
-		report_warning(no_character, m, index, { { "reason", reason } });
-	}
+	TW_PLAIN_WARNING_OF(_warn_jump, Node *body,
+			"Jump on {machine}: {reason}, so nothing jumps. Only a CharacterBody2D or CharacterBody3D can jump, so pick one under Body.",
+			{ "reason",
+					body ? vformat("%s is a %s, not a character body", body->get_name(), body->get_class())
+						 : vformat("there is no node at %s", name_in_line(body_path)) })
 
 	// The speed that carries a body just so high, when only the share `hang` of the pull acts near the top.
 	static double launch_speed(double pull, double high, double hang, double top_lasts) {

@@ -2,11 +2,10 @@
 
 using namespace godot;
 
-class TWLedgeGrabAction : public TWMachineAction {
+class TWLedgeGrabAction : public CharacterAction {
 	TW_KIND(TWLedgeGrabAction, TWMachineAction,
 			"Catch the top of a wall the character has jumped at, and pull it up onto it. A jump that falls a little short becomes a climb, not a drop. It is a tall step taken slowly. It looks for a top within reach of whatever the character is pressed against, and carries it up and over in the time you give it. While it climbs it holds the state up and nothing else moves the character, so give it a separate state and leave that state on FINISHED. Put it on a CharacterBody2D or a CharacterBody3D. The character has to be against something for there to be a ledge at all, normally because a Move Character in the state before this one was pushing it into the wall.")
 
-	NodePath body_path;
 	double reach_up = 1.2;
 	StringName reach_up_variable;
 	double over_the_edge = 0.6;
@@ -28,7 +27,6 @@ class TWLedgeGrabAction : public TWMachineAction {
 	String summary_default() const override {
 		return vformat("Climb a ledge up to %s higher", amount_in_line(reach_up, reach_up_variable));
 	}
-	bool wants_physics_default() const override { return true; }
 
 	TW_PLAIN_WARNING_OF(_warn_ledge_grab, Node *body,
 			"Ledge Grab on {machine}: {body} is not a character body, and only a CharacterBody2D or CharacterBody3D can climb a ledge.",

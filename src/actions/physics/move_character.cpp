@@ -12,7 +12,7 @@ using namespace godot;
 
 enum { NO_CHARACTER, NO_NODE, NO_GOAL_PICKED, GOAL_IS_GONE };
 
-class TWMoveCharacterAction : public TWMachineAction {
+class TWMoveCharacterAction : public CharacterAction {
 	TW_KIND(TWMoveCharacterAction, TWMachineAction,
 			"Walk a character about, such as a player driven by the keys, an enemy closing in or an NPC on its rounds. Put it on a CharacterBody2D or a CharacterBody3D and it does the whole job every physics step. It pushes it along, keeps it on the ground, slides it around walls and, if you ask, turns it to face where it is going. It is the action that actually moves the body, so anything else that sets a speed (Jump, Set Velocity) needs this in the same state to be seen. It never holds a state up. Put it beside whatever else the state does, or on a parent state so everything nested inside it keeps walking.")
 
@@ -20,7 +20,6 @@ class TWMoveCharacterAction : public TWMachineAction {
 	TW_ENUM(Space, GLOBAL, LOCAL, CAMERA, SIDE_ON)
 	TW_ENUM(Feel, CUSTOM, TIGHT, FLOATY, HEAVY, ARCADE)
 
-	NodePath body_path;
 	Heading heading = A_DIRECTION;
 	Variant direction = Vector2();
 	StringName direction_variable;
@@ -68,7 +67,6 @@ class TWMoveCharacterAction : public TWMachineAction {
 			}
 		}
 	}
-	bool wants_physics_default() const override { return true; }
 
 	TW_WARNING(_warn_move, TWMachineBase *m, int32_t index, int32_t which, Node *body) {
 		static constexpr Warning warnings[] = {
@@ -343,14 +341,9 @@ static void go_on(Work<TWMoveCharacterAction> &work, double delta) {
 }
 
 TW_DESCRIBE(TWMoveCharacterAction) {
-	const auto follows_direction = [](const TWMoveCharacterAction &walk) { return !walk.heads_for_something(); };
-	const auto heads_for_something = [](const TWMoveCharacterAction &walk) { return walk.heads_for_something(); };
-	const auto heads_for_node = [](const TWMoveCharacterAction &walk) { return walk.heading == TOWARD_A_NODE; };
-	const auto has_speed = [](const TWMoveCharacterAction &walk) { return walk.heading != A_VELOCITY; };
-	const auto does_fall = [](const TWMoveCharacterAction &walk) { return walk.falls; };
-
 	kind.goes_on<go_on>();
 
+	const auto follows_direction = [](const self_type &walk) { return !walk.heads_for_something(); };
 	TW_SETTING(body_path, "The character body to move. Leave empty for Self, the node this Machine works on.");
 	TW_SETTING(heading, "Whether it follows a direction or heads for something.");
 	TW_SETTING(direction,
@@ -365,10 +358,10 @@ TW_DESCRIBE(TWMoveCharacterAction) {
 			"The camera to read directions from, when the setting above says Camera. Empty uses the current one.")
 			.shown_when(follows_direction);
 	TW_SETTING(toward_path, "The node to head for, when the setting above says Toward A Node.")
-			.shown_when(heads_for_node);
+			.shown_for<&self_type::heading, TOWARD_A_NODE>();
 	TW_SETTING(toward_variable,
 			"Head for the node held in this variable instead, so a machine can change who it is chasing.")
-			.shown_when(heads_for_node);
+			.shown_for<&self_type::heading, TOWARD_A_NODE>();
 	TW_SETTING(toward_place,
 			"The place to walk to, when the setting above says Toward A Place. It takes two numbers in a 2D game and three in a 3D one. Press Var to read it from a variable, such as where the mouse was clicked.")
 			.vector()
@@ -376,15 +369,15 @@ TW_DESCRIBE(TWMoveCharacterAction) {
 	TW_SETTING(stop_within,
 			"Stop this far short of what it is heading for, so it does not push into it. In metres in 3D, pixels in 2D.")
 			.metres()
-			.shown_when(heads_for_something);
+			.shown_when(&self_type::heads_for_something);
 	TW_SETTING(arrived_event, "Event sent the first time it gets that close. Empty sends nothing.")
-			.shown_when(heads_for_something);
+			.shown_when(&self_type::heads_for_something);
 	TW_SETTING(speed, "How fast it goes at full tilt, in metres per second in 3D or pixels per second in 2D.")
 			.metres()
-			.shown_when(has_speed);
+			.hidden_for<&self_type::heading, A_VELOCITY>();
 	TW_SETTING(speed_variable,
 			"Read the speed from this variable instead, so a machine can walk, run or limp with one action.")
-			.shown_when(has_speed);
+			.hidden_for<&self_type::heading, A_VELOCITY>();
 	TW_SETTING(feel,
 			"Fill in the five numbers below for you. They set how quickly it gets going, how much it can steer in the air, and the shape of its fall. It works from the Speed above, so set that first. It goes back to Custom the moment it has, because from then on the numbers are yours. Picking another one writes over them again.",
 			&self_type::take_feel);
@@ -399,27 +392,27 @@ TW_DESCRIBE(TWMoveCharacterAction) {
 			"Pulled down by gravity while it is off the ground. Turn this off for a top-down game where nothing falls. A 2D body whose Motion Mode is Floating is seen from above and never falls, even with this ticked.");
 	TW_SETTING(gravity, "How strongly it is pulled down. Zero, the usual choice, uses the project's gravity setting.")
 			.amount()
-			.shown_when(does_fall);
+			.shown_when(&self_type::falls);
 	TW_SETTING(falls_faster_than_it_rises,
 			"How much harder gravity pulls on the way down than on the way up. Above 1 a jump rises floatily and drops smartly. Most platformers are tuned this way. It reads as weight without feeling slow. 1 is a plain arc, the same going up as coming down.")
 			.range("0,4,0.01,or_greater,hide_slider")
-			.shown_when(does_fall);
+			.shown_when(&self_type::falls);
 	TW_SETTING(floats_at_the_top,
 			"How strongly gravity pulls around the top of a jump, as a share of its usual strength. Below 1 the body hangs there for a moment, giving the player time to see where they will land. 1 is a plain arc.")
 			.range("0,2,0.01,or_greater,hide_slider")
-			.shown_when(does_fall);
+			.shown_when(&self_type::falls);
 	TW_SETTING(fastest_fall,
 			"The fastest it will ever fall, in metres per second in 3D or pixels per second in 2D. Zero lets it keep speeding up, which on a long drop can get fast enough to pass through a thin floor in one step.")
 			.amount()
-			.shown_when(does_fall);
+			.shown_when(&self_type::falls);
 	TW_SETTING(slips_round_corners,
 			"Jumping into the corner of a ceiling it only just clips, slip this far sideways, in pixels in 2D or metres in 3D, and carry on up without bumping its head. This small give makes a jump past a ledge forgiving. Zero bumps, as a plain body does. Seen from the side only, so a 2D game or a 3D one with Space set to Side On.")
 			.amount()
-			.shown_when(does_fall);
+			.shown_when(&self_type::falls);
 	TW_SETTING(acceleration_in_the_air,
 			"How quickly it gets up to speed while off the ground, in speed gained per second. Zero uses the same figure as Acceleration. A smaller one makes a character commit to a jump, because it cannot turn on the spot in mid air.")
 			.amount()
-			.shown_when(does_fall);
+			.shown_when(&self_type::falls);
 
 	TW_METHOD(_get_linked_undo_properties, "property", "value");
 }

@@ -6,7 +6,7 @@
 namespace godot {
 
 // What the kinds have in common that look along a line.
-class RayAction : public TWMachineAction {
+class RayAction : public PhysicsAction {
 public:
 	NodePath from_path;
 	NodePath toward_path;
@@ -20,8 +20,6 @@ public:
 	StringName miss_event;
 
 	RayAction() { set_run_mode(EVERY_FRAME); }
-
-	bool wants_physics_default() const override { return true; }
 
 	// From its start to its end, when it isn't aimed at a node. Each call scatters it anew.
 	Vector2 drawn_from(const Node2D &node) const;
@@ -126,7 +124,7 @@ void declare_ray(Kind<T> &kind, const char *toward_help, const char *distance_he
 	kind.template setting<&T::distance>("distance", distance_help).metres().shown_when(goes_by_direction);
 	kind.template setting<&T::spread>("spread",
 				"Aim this many degrees off at random, at most, as a gun that is not perfectly accurate does. Each look picks a new direction inside that cone. 0 looks exactly along the direction. Press Var to read it from a variable, so moving or firing can widen it. A look toward a node is always exact, so this does nothing there.")
-			.hint(PROPERTY_HINT_RANGE, String::utf8("0,180,0.1,suffix:°,hide_slider"))
+			.range("0,180,0.1,suffix:°,hide_slider")
 			.shown_when(goes_by_direction);
 	kind.template setting<&T::layers>("layers",
 				"What it can hit, by layer. World is walls, ground and anything you add yourself. The ready-made player, enemies and pickups each have a layer of their own. Areas are hit only on the Pickups layer and the Hit And Hurt Boxes layer, so a trigger on the World layer never stops a look for the ground.")

@@ -9,7 +9,7 @@ using namespace godot;
 
 enum { NO_NODE, NO_MATERIAL, NOT_RIGID, NO_WEIGHT };
 
-class TWSetBodyPropertiesAction : public TWMachineAction {
+class TWSetBodyPropertiesAction : public PhysicsAction {
 	TW_KIND(TWSetBodyPropertiesAction, TWMachineAction,
 			"Change how a physics body behaves while the game runs, one property at a time, picked by name. Think of a crate that grows heavier when it fills with water, a ball that turns bouncy after a power-up, ice that makes everything slide, a barrel that rolls once it is knocked loose, or a slowing field that drags everything in it to a stop. Mass, Linear Damp, Angular Damp and Lock Rotation are a RigidBody's. Bounce and Friction belong to its physics material, which a StaticBody has as well, so a wall can be made bouncy too. The body is given its own material the first time, so changing one ball never changes every ball made from the same scene.")
 
@@ -27,7 +27,6 @@ class TWSetBodyPropertiesAction : public TWMachineAction {
 		return vformat("Set %s's %s to %s%s", name_in_line(node_path), property_words(), number(value),
 				property == MASS ? " kg" : "");
 	}
-	bool wants_physics_default() const override { return true; }
 
 	TW_WARNING(_warn_body_properties, TWMachineBase *m, int32_t index, int32_t which, Node *body) {
 		static constexpr Warning warnings[] = {

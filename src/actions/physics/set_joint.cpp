@@ -15,7 +15,7 @@ using namespace godot;
 
 enum { NO_JOINT, NO_BODY, HELD_NOTHING, SAME_BODY, ONE_BODY, NO_SUCH_VALUE };
 
-class TWSetJointAction : public TWMachineAction {
+class TWSetJointAction : public PhysicsAction {
 	TW_KIND(TWSetJointAction, TWMachineAction,
 			"Connect two bodies with a joint, let them go again, or change one of the joint's values while the game runs. Think of a chain link snapping, a hinged door torn off, a rope grabbed and let go, a drawbridge whose motor starts turning, or a spring that grows stiffer. The joint is a node already in the scene, such as a PinJoint2D, DampedSpringJoint2D, HingeJoint3D or PinJoint3D, and it holds the bodies together at the place where it is. Connect sets the joint's Node A and Node B, as the Inspector does. Disconnect empties them, so the bodies move on their own, and Connect with neither picked joins the same two again. Set Value changes one value by its name, on any joint that has it.")
 
@@ -36,7 +36,6 @@ class TWSetJointAction : public TWMachineAction {
 	};
 
 	String summary_default() const override;
-	bool wants_physics_default() const override { return true; }
 	bool uses_run_mode_default() const override { return change == SET_VALUE; }
 	bool needs_every_tick_default() const override { return repeats(); }
 

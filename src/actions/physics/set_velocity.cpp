@@ -5,7 +5,7 @@
 
 using namespace godot;
 
-class TWSetVelocityAction : public TWMachineAction {
+class TWSetVelocityAction : public PhysicsAction {
 	TW_KIND(TWSetVelocityAction, TWMachineAction,
 			"Set how fast a body is moving, on a RigidBody or a CharacterBody, in 2D or 3D. Leave an axis unticked to keep whatever it is doing on that axis, so you can change direction without cancelling a fall. A character walked by Move Character has its sideways speed set by that action every frame, so there only the up-and-down speed lasts, as for a bounce or a launch pad. To push a walking character sideways, a knockback, use Apply Force.")
 
@@ -20,17 +20,11 @@ class TWSetVelocityAction : public TWMachineAction {
 		const String body = name_in_line(node_path, "");
 		return vformat("Move%s at %s", body.is_empty() ? body : " " + body, said(velocity));
 	}
-	bool wants_physics_default() const override { return true; }
 
-	TW_WARNING(_warn_set_velocity, TWMachineBase *m, int32_t index, Node *node) {
-		static constexpr Warning no_node = {
-			"Set Velocity on {machine}: Node points at nothing, so nothing is moved. Pick a RigidBody or a CharacterBody, 2D or 3D, under Node."
-		};
-		static constexpr Warning no_body = {
-			"Set Velocity on {machine}: {node} is not a RigidBody or a CharacterBody, so it has no velocity to set, so nothing is moved. Pick a RigidBody or a CharacterBody, 2D or 3D, under Node."
-		};
-		report_warning(node ? no_body : no_node, m, index, { { "node", node } });
-	}
+	TW_PLAIN_WARNING_OF(_warn_set_velocity, Node *node,
+			node ? "Set Velocity on {machine}: {node} is not a RigidBody or a CharacterBody, so it has no velocity to set, so nothing is moved. Pick a RigidBody or a CharacterBody, 2D or 3D, under Node."
+				 : "Set Velocity on {machine}: Node points at nothing, so nothing is moved. Pick a RigidBody or a CharacterBody, 2D or 3D, under Node.",
+			{ "node", node })
 };
 
 // What a body that goes at `now` goes at afterwards.

@@ -3,7 +3,7 @@
 
 using namespace godot;
 
-class TWShapeCastAction : public TWMachineAction {
+class TWShapeCastAction : public PhysicsAction {
 	TW_KIND(TWShapeCastAction, TWMachineAction,
 			"Ask the physics world what is inside a circle or a box, with no Area needed. It finds every enemy caught by a sword swing, everything within a blast, or whether a spot is clear to spawn in. Or sweep the shape along a line and see what it runs into first, the way a Raycast does but with thickness. That gives a bullet as wide as it looks, whether a character fits through a gap, or a wide look for the ground. Stores what it found and can send an event either way. Works in 2D and in 3D, using whichever world the node it starts from lives in. In 3D the circle is a sphere. Nothing is added to the scene. The shape is only asked about, the moment this runs.")
 
@@ -32,17 +32,11 @@ class TWShapeCastAction : public TWMachineAction {
 		return distance > 0 ? vformat("Sweep %s %s along %s", what, number(distance), said(direction))
 							: vformat("Look inside %s", what);
 	}
-	bool wants_physics_default() const override { return true; }
 
-	TW_WARNING(_warn_shape_cast, TWMachineBase *m, int32_t index, Node *from) {
-		static constexpr Warning no_node = {
-			"Shape Cast on {machine}: there is no node here to cast from. Pick a 2D or 3D node under From."
-		};
-		static constexpr Warning no_place = {
-			"Shape Cast on {machine}: {node} is not a 2D or 3D node, so it has no place in a physics world to look from. Pick a 2D or 3D node under From."
-		};
-		report_warning(from ? no_place : no_node, m, index, { { "node", from } });
-	}
+	TW_PLAIN_WARNING_OF(_warn_shape_cast, Node *from,
+			from ? "Shape Cast on {machine}: {node} is not a 2D or 3D node, so it has no place in a physics world to look from. Pick a 2D or 3D node under From."
+				 : "Shape Cast on {machine}: there is no node here to cast from. Pick a 2D or 3D node under From.",
+			{ "node", from })
 };
 
 namespace {

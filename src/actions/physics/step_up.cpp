@@ -2,11 +2,10 @@
 
 using namespace godot;
 
-class TWStepUpAction : public TWMachineAction {
+class TWStepUpAction : public CharacterAction {
 	TW_KIND(TWStepUpAction, TWMachineAction,
 			"Let a walking character climb a step that would otherwise stop it dead. A kerb, a stair, the lip of a doorway, a low crate. Without this a character body treats all of them as a wall, and a player who has to jump over a kerb reads the game as broken long before they can say why. Put it in the same state as the Move Character that is walking the character, above it in the list so the step is climbed before the walk is taken. It only ever works while the character is standing on something and actually moving into something, so it costs nothing while it walks in the open. It works in 2D and 3D. Anything taller than the step it is given is still a wall, and the character cannot stroll up the scenery.")
 
-	NodePath body_path;
 	double tallest_step = 0.3;
 	StringName tallest_step_variable;
 	StringName stepped_event;
@@ -20,7 +19,6 @@ class TWStepUpAction : public TWMachineAction {
 	String summary_default() const override {
 		return vformat("Step up onto anything %s or lower", amount_in_line(tallest_step, tallest_step_variable));
 	}
-	bool wants_physics_default() const override { return true; }
 
 	TW_PLAIN_WARNING_OF(_warn_step_up, Node *body,
 			"Step Up on {machine}: {body} is not a character body, and only a CharacterBody2D or CharacterBody3D can be helped up a step.",

@@ -11,11 +11,10 @@ using namespace godot;
 
 enum { NO_CHARACTER, NO_WATER, NOT_MONITORING };
 
-class TWSwimAction : public TWMachineAction {
+class TWSwimAction : public CharacterAction {
 	TW_KIND(TWSwimAction, TWMachineAction,
 			"Let a character move through water without falling through it. While it is inside the water, gravity stops pulling on it and it settles, rises or sinks at the speed you choose, with a control to swim up and another to swim down. The water is an Area with a collision shape, such as the pool, the river or the lake, or a Terrain with a lake or sea. Anything the Area covers is water, so a pool of any shape works and the surface is wherever you drew it. Put it beside the Move Character that is already walking the character, which keeps steering it about. Set that Move Character's Speed lower in the swimming state and the character moves through water as though it were thick. It never holds the state up, and gives the character its weight back as soon as it leaves the water or the state ends.")
 
-	NodePath body_path;
 	NodePath water_path;
 	double settles_at = 0.4;
 	StringName up_input;
@@ -31,7 +30,6 @@ class TWSwimAction : public TWMachineAction {
 	};
 
 	String summary_default() const override { return vformat("Swim in %s", name_in_line(water_path, "the water")); }
-	bool wants_physics_default() const override { return true; }
 
 	TW_WARNING(_warn_swim, TWMachineBase *m, int32_t index, int32_t which, Node *node) {
 		static constexpr Warning warnings[] = {
@@ -48,7 +46,7 @@ class TWSwimAction : public TWMachineAction {
 	TW_BOUND(static StringName, was_gravity) { return weight_out_of_water_key(); }
 };
 
-static void get_dry(const Work<TWSwimAction> &work) {
+static void get_dry(Work<TWSwimAction> &work) {
 	work.own().is_in_water = false;
 	work.own().swimming.end();
 }
@@ -61,7 +59,7 @@ static double stroke(const Work<TWSwimAction> &work) {
 }
 
 // False once whoever heard of it has left the state or taken the body away.
-static bool go_in_or_out(const Work<TWSwimAction> &work, Node &body, bool is_inside) {
+static bool go_in_or_out(Work<TWSwimAction> &work, Node &body, bool is_inside) {
 	if (is_inside == work.own().is_in_water) {
 		return true;
 	}
@@ -75,7 +73,7 @@ static bool go_in_or_out(const Work<TWSwimAction> &work, Node &body, bool is_ins
 }
 
 template <class Body, class Area>
-static void swim_in(const Work<TWSwimAction> &work, Body &body, Area &water) {
+static void swim_in(Work<TWSwimAction> &work, Body &body, Area &water) {
 	work.own().has_found_water = true;
 	if (!water.is_monitoring()) {
 		return TW_WARN(work, _warn_swim, NOT_MONITORING, &water);
@@ -88,7 +86,7 @@ static void swim_in(const Work<TWSwimAction> &work, Body &body, Area &water) {
 }
 
 template <class Body>
-static void swim(const Work<TWSwimAction> &work, Body &body) {
+static void swim(Work<TWSwimAction> &work, Body &body) {
 	Node *named = work->water_path.is_empty() ? nullptr : work.node(work->water_path);
 	if (with_2d_or_3d<Area2D, Area3D>(water_area_of(named), [&](auto &water) { swim_in(work, body, water); })) {
 		return;
@@ -107,13 +105,9 @@ static void go_on(Work<TWSwimAction> &work, double) {
 	}
 }
 
-static void leave(Work<TWSwimAction> &work) {
-	get_dry(work);
-}
-
 TW_DESCRIBE(TWSwimAction) {
 	kind.goes_on<go_on>();
-	kind.exit<leave>();
+	kind.exit<get_dry>();
 
 	TW_SETTING(body_path, "The character body that swims. Leave empty for Self, the node this Machine works on.");
 	TW_SETTING(water_path,

@@ -6,11 +6,10 @@ using namespace godot;
 
 enum { NO_CHARACTER, NO_POINT };
 
-class TWSwingAction : public TWMachineAction {
+class TWSwingAction : public CharacterAction {
 	TW_KIND(TWSwingAction, TWMachineAction,
 			"Swing a character from a point as if on a rope, such as a grappling hook caught on a ring, a vine, or a chain in a dungeon. It falls round the point the way a pendulum does, faster at the bottom and slowing at the ends. Holding a way pumps the swing higher, and holding up or down climbs the rope. Leave the state and it lets go, flying on with the speed it had. Put it on a CharacterBody2D or a CharacterBody3D, on its own in the state it swings in. It moves the body itself, so no Move Character goes beside it. The point is any node with a place, such as a ring the character reached, picked in the scene or held in a variable. While it swings it holds the state up, so the state is left by an event, such as a key let go or a jump.")
 
-	NodePath body_path;
 	NodePath point_path;
 	StringName point_variable;
 	double rope_length = 0.0;
@@ -48,7 +47,6 @@ class TWSwingAction : public TWMachineAction {
 		}
 		return vformat("Swing from %s%s%s", where, rope, climb_speed > 0 ? ", climbing the rope" : "");
 	}
-	bool wants_physics_default() const override { return true; }
 
 	TW_WARNING(_warn_swing, TWMachineBase *m, int32_t index, int32_t which, Node *body, Node *point) {
 		static constexpr Warning warnings[] = {

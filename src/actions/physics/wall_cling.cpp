@@ -3,11 +3,10 @@
 
 using namespace godot;
 
-class TWWallClingAction : public TWMachineAction {
+class TWWallClingAction : public CharacterAction {
 	TW_KIND(TWWallClingAction, TWMachineAction,
 			"Catch a character falling past a wall. It slides down slowly, or stops on the wall altogether. With a Jump set to go off walls it is the other half of wall jumping, and on its own it turns a shaft into something a player can climb. Put it on a CharacterBody2D or a CharacterBody3D, beside the Move Character that is already walking it. It never holds the state up. It works for as long as the state runs, and does nothing at all while the character is on the ground or nowhere near a wall.")
 
-	NodePath body_path;
 	double slide_speed = 1.5;
 	StringName slide_speed_variable;
 	StringName only_while_held;
@@ -30,7 +29,6 @@ class TWWallClingAction : public TWMachineAction {
 				? vformat("Cling to walls%s", held)
 				: vformat("Cling to walls, sliding %s%s", amount_in_line(slide_speed, slide_speed_variable), held);
 	}
-	bool wants_physics_default() const override { return true; }
 
 	TW_PLAIN_WARNING_OF(_warn_wall_cling, Node *body,
 			"Wall Cling on {machine}: {body} is not a character body, and only a CharacterBody2D or CharacterBody3D can cling to a wall.",

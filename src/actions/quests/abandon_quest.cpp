@@ -12,12 +12,11 @@ class TWAbandonQuestAction : public TWMachineAction {
 
 	String summary_default() const override { return vformat("Abandon quest %s", title_of(quest)); }
 
-	TW_WARNING(_warn_quest, TWMachineBase *m, int32_t index, int32_t which) {
-		report_warning(which == NO_QUEST
-						? "Abandon Quest on {machine} has no quest to give up. Pick one under Quest."
-						: "Abandon Quest on {machine}: the quest \"{quest}\" is not under way, so there was nothing to give up. Only a quest begun and not finished can be abandoned.",
-				m, index, { { "quest", title_of(quest) } });
-	}
+	TW_PLAIN_WARNING_OF(_warn_quest, int32_t which,
+			which == NO_QUEST
+					? "Abandon Quest on {machine} has no quest to give up. Pick one under Quest."
+					: "Abandon Quest on {machine}: the quest \"{quest}\" is not under way, so there was nothing to give up. Only a quest begun and not finished can be abandoned.",
+			{ "quest", title_of(quest) })
 };
 
 static void abandon_quest(Work<TWAbandonQuestAction> &work) {

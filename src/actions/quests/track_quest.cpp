@@ -15,12 +15,11 @@ class TWTrackQuestAction : public TWMachineAction {
 		return vformat("%s quest %s", tracked ? "Track" : "Stop tracking", title_of(quest));
 	}
 
-	TW_WARNING(_warn_quest, TWMachineBase *m, int32_t index, int32_t which) {
-		report_warning(which == NO_QUEST
-						? "Track Quest on {machine} has no quest to track. Pick one under Quest."
-						: "Track Quest on {machine}: the quest \"{quest}\" has not begun, so it cannot be tracked yet. Start it with Start Quest first.",
-				m, index, { { "quest", title_of(quest) } });
-	}
+	TW_PLAIN_WARNING_OF(_warn_quest, int32_t which,
+			which == NO_QUEST
+					? "Track Quest on {machine} has no quest to track. Pick one under Quest."
+					: "Track Quest on {machine}: the quest \"{quest}\" has not begun, so it cannot be tracked yet. Start it with Start Quest first.",
+			{ "quest", title_of(quest) })
 };
 
 static void track_quest(Work<TWTrackQuestAction> &work) {

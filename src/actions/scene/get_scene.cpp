@@ -5,7 +5,7 @@ using namespace godot;
 
 enum { NO_VARIABLE, NOT_IN_THE_GAME, NEVER_SAVED, TAKES_NO_TEXT };
 
-class TWGetSceneAction : public TWMachineAction {
+class TWGetSceneAction : public ActionThatEnds {
 	TW_KIND(TWGetSceneAction, TWMachineAction,
 			"Put the name of the running scene, or the file it was loaded from, into a text variable: for a level's name on the HUD, a save that remembers the level, or a retry that goes back to it.")
 
@@ -17,7 +17,6 @@ class TWGetSceneAction : public TWMachineAction {
 	String summary_default() const override {
 		return vformat("%s = %s", store_in, what == SCENE_FILE_PATH ? "this scene's file" : "this scene's name");
 	}
-	bool works_after_finishing_default() const override { return false; }
 
 	TW_WARNING(_warn_get_scene, TWMachineBase *m, int32_t index, int32_t which, const Variant &about) {
 		static constexpr Warning warnings[] = {

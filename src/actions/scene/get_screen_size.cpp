@@ -23,12 +23,10 @@ class TWGetScreenSizeAction : public TWMachineAction {
 
 	TW_WARNING(_warn_screen_size, TWMachineBase *m, int32_t index, int32_t which, const StringName &variable,
 			const Variant &now) {
-		static constexpr Warning warnings[] = {
-			"Get Screen Size on {machine}: Store In and Store Window Size In are both empty, so the sizes go nowhere. Pick a Vector2 variable under Store In.",
-			"Get Screen Size on {machine}: {variable} holds {held}, and a size is a Vector2, so {variable} is left as it was. Store it in a Vector2 variable.",
-		};
-		report_warning(warnings[which == NO_VARIABLE ? NO_VARIABLE : TAKES_NO_SIZE], m, index,
-				{ { "variable", variable }, { "held", kind_in_words(now) } });
+		report_warning(which == NO_VARIABLE
+						? "Get Screen Size on {machine}: Store In and Store Window Size In are both empty, so the sizes go nowhere. Pick a Vector2 variable under Store In."
+						: "Get Screen Size on {machine}: {variable} holds {held}, and a size is a Vector2, so {variable} is left as it was. Store it in a Vector2 variable.",
+				m, index, { { "variable", variable }, { "held", kind_in_words(now) } });
 	}
 };
 

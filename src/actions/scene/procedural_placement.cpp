@@ -18,7 +18,7 @@ enum { NO_SCENE, NO_AREA, NO_COUNT, NO_CELL_SIZE, TOO_MANY_CELLS, TOO_MANY, NO_P
 
 static constexpr int64_t most_copies = 5000;
 
-class TWProceduralPlacementAction : public TWMachineAction {
+class TWProceduralPlacementAction : public ActionWithoutUpdates {
 	TW_KIND(TWProceduralPlacementAction, TWMachineAction,
 			"Put many copies of a scene over an area at once, such as trees in a forest, rocks on a hillside, grass tufts, crates in a warehouse or enemies across an arena. The area is a collision shape drawn over the ground, the same as Instantiate's Somewhere Inside uses. In 3D it can be a box, sphere, cylinder or capsule, and they stand at the height of the shape's middle. In 2D it can be a rectangle, circle or capsule. Scatter puts Count of them anywhere in the area. Grid puts one in each cell of a grid across it, neat rows for a crop field or an orchard, nudged off the lines by Jitter for something wilder. By Chance picks places evenly at random. By Noise gathers them in clumps with gaps between, the way woods and clearings look, following Godot's FastNoiseLite. The same seed places everything in the same places every time, so a world made this way comes out the same when the game is loaded. Seed 0 follows the game's own random choices, which Random Seed sets.")
 
@@ -52,8 +52,6 @@ class TWProceduralPlacementAction : public TWMachineAction {
 		return vformat(
 				"Fill %s with %s, %s apart%s%s", name_in_line(area_path), scene, number(cell_size), clumps, odds);
 	}
-	bool works_after_finishing_default() const override { return false; }
-	bool needs_every_tick_default() const override { return false; }
 	TypedArray<StringName> optional_names_default() const override { return Array::make(StringName("store_seed_in")); }
 
 	TW_WARNING(_warn_placement, TWMachineBase *m, int32_t index, int32_t which, const Variant &about,

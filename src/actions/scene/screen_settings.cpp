@@ -4,7 +4,7 @@
 
 using namespace godot;
 
-class TWScreenSettingsAction : public TWMachineAction {
+class TWScreenSettingsAction : public ActionWithoutUpdates {
 	TW_KIND(TWScreenSettingsAction, TWMachineAction,
 			"Switch between fullscreen and a window, set the window's size, or turn V-Sync on or off, for an options menu. It also tells how they are set, so that the menu can show it.")
 
@@ -24,8 +24,6 @@ class TWScreenSettingsAction : public TWMachineAction {
 						{ "on", v_sync_on ? "on" : "off" } },
 				NOTHING);
 	}
-	bool works_after_finishing_default() const override { return false; }
-	bool needs_every_tick_default() const override { return false; }
 
 	TW_BOUND(static bool, is_fullscreen) {
 		return is_any_of(DisplayServer::get_singleton()->window_get_mode(), DisplayServer::WINDOW_MODE_FULLSCREEN,

@@ -9,7 +9,7 @@ using namespace godot;
 
 enum { NO_LANGUAGE, NO_TRANSLATIONS };
 
-class TWSetLanguageAction : public TWMachineAction {
+class TWSetLanguageAction : public ActionWithoutUpdates {
 	TW_KIND(TWSetLanguageAction, TWMachineAction,
 			"Set the language that the game's texts are shown in, or go to the next one that the project has translations for, as a Language button does.")
 
@@ -32,16 +32,11 @@ class TWSetLanguageAction : public TWMachineAction {
 											: TranslationServer::get_singleton()->get_locale_name(language));
 		}
 	}
-	bool works_after_finishing_default() const override { return false; }
-	bool needs_every_tick_default() const override { return false; }
 
-	TW_WARNING(_warn_language, TWMachineBase *m, int32_t index, int32_t which) {
-		static constexpr Warning warnings[] = {
-			"Set Language on {machine} has no language picked, so the language stays as it is. Pick one under Language.",
-			"Set Language on {machine}: the project has no translations, so there is no next language to go to. Add them in Project Settings, under Localization.",
-		};
-		report_warning(warnings[which == NO_LANGUAGE ? NO_LANGUAGE : NO_TRANSLATIONS], m, index);
-	}
+	TW_PLAIN_WARNING_OF(_warn_language, int32_t which,
+			which == NO_LANGUAGE
+					? "Set Language on {machine} has no language picked, so the language stays as it is. Pick one under Language."
+					: "Set Language on {machine}: the project has no translations, so there is no next language to go to. Add them in Project Settings, under Localization.")
 
 	TW_BOUND(static PackedStringArray, languages);
 };

@@ -7,7 +7,7 @@ using namespace godot;
 
 enum { NO_SPRITE, NOT_ANIMATED, NO_ANIMATION, NO_FRAME };
 
-class TWStopSpriteAnimationAction : public TWMachineAction {
+class TWStopSpriteAnimationAction : public ActionThatEnds {
 	TW_KIND(TWStopSpriteAnimationAction, TWMachineAction,
 			"Stop, pause or resume an animated sprite, or hold it on one of its frames. Think of a coin that stops spinning once taken, a character frozen mid-step while a pause menu is up, or a switch drawn as frame 0 off and frame 1 on. It works on an AnimatedSprite2D or an AnimatedSprite3D. Play Sprite Animation starts an animation, and this is how one is stopped again. Stop goes back to the first frame, as Godot's stop() does. Pause holds it where it is, and Resume plays on from there.")
 
@@ -26,7 +26,6 @@ class TWStopSpriteAnimationAction : public TWMachineAction {
 						{ "of", animation_name.is_empty() ? String() : vformat(" of %s", animation_name) } },
 				STOP);
 	}
-	bool works_after_finishing_default() const override { return false; }
 	TypedArray<StringName> optional_names_default() const override { return Array::make(StringName("animation_name")); }
 
 	TW_WARNING(_warn_sprite_stop, TWMachineBase *m, int32_t index, int32_t which, Node *sprite, const Variant &named,

@@ -46,14 +46,12 @@ class TWGridMapCellAction : public TWMachineAction {
 			"Grid Map Cell on {machine}: {grid} has no MeshLibrary to take pieces from, so nothing is put in the cell. Pick the piece from the list beside Piece.",
 			"Grid Map Cell on {machine}: {grid}'s MeshLibrary has no piece {piece}, so nothing is put in the cell. Pick the piece from the list beside Piece.",
 		};
-		if (node || which < NO_LIBRARY) {
-			report_warning(warnings, which, m, index,
-					{ { "no_grid",
-							  node ? vformat("%s is not a GridMap", node->get_name())
-								   : String("there is no GridMap here") },
-							{ "no_place", node ? no_place_words(node, "At Node") : String() }, { "grid", node },
-							{ "piece", piece } });
-		}
+		report_warning(warnings, which, m, index,
+				{ { "no_grid",
+						  node ? vformat("%s is not a GridMap", node->get_name())
+							   : String("there is no GridMap here") },
+						{ "no_place", node ? no_place_words(node, "At Node") : String() }, { "grid", node },
+						{ "piece", piece } });
 	}
 };
 

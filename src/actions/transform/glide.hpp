@@ -3,6 +3,7 @@
 #include "placed_node.hpp"
 
 #include "base/places.hpp"
+#include "kind/kind.hpp"
 #include "machine/game_clock.hpp"
 #include "toolbox/motion/stride.hpp"
 #include "toolbox/nodes/property_tween.hpp"
@@ -57,6 +58,19 @@ struct Steps {
 	SteppedChange change = {};
 };
 
+// For a kind that glides to what its setting `to` says.
+class GlidingAction : public ActionThatEnds {
+public:
+	NodePath node_path;
+	bool relative = false;
+	bool the_other_way = false;
+	double duration = 1;
+	bool smooth = true;
+
+	bool finishes_as_it_starts_default() const override { return duration <= 0 && is_typed_in("duration"); }
+	bool needs_every_tick_default() const override { return get_update_interval() > 0; }
+};
+
 // Called on entering, as the last thing.
 template <typename T>
 void begin_glide(const Work<T> &work, Node *node, const Glide &glide) {
@@ -109,6 +123,10 @@ void glide_on(const Work<T> &work, double delta, bool smooth) {
 	const double eased = smooth ? share * share * (3 - 2 * share) : share;
 	const Variant way = worked_out(glide.goal, Variant::OP_SUBTRACT, glide.from);
 	glide.apply(node, worked_out(glide.from, Variant::OP_ADD, worked_out(way, Variant::OP_MULTIPLY, eased)), delta);
+}
+template <typename T>
+void glide_on(Work<T> &work, double delta) {
+	glide_on(work, delta, work->smooth);
 }
 
 } // namespace godot

@@ -183,8 +183,8 @@ TW_DESCRIBE(TWLookAtAction) {
 			.declared(Variant::VECTOR2)
 			.shown_for<&self_type::face, A_DIRECTION>();
 	TW_SETTING(turn_speed, "Degrees it turns in a second. 0 turns it at once.")
-			.hint(PROPERTY_HINT_RANGE, String::utf8("0,720,0.1,or_greater,suffix:°,hide_slider"));
+			.range("0,720,0.1,or_greater,suffix:°,hide_slider");
 	TW_SETTING(tilt, "In 3D, tip it up or down toward the target too. Off keeps it as upright as it is.");
 	TW_SETTING(finish_within_degrees, "Finish when it faces the target to within this many degrees.")
-			.hint(PROPERTY_HINT_RANGE, String::utf8("0,180,0.1,suffix:°,hide_slider"));
+			.range("0,180,0.1,suffix:°,hide_slider");
 }

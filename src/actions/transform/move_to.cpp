@@ -1,27 +1,17 @@
 #include "glide.hpp"
 
-#include "kind/kind.hpp"
-
 using namespace godot;
 
-class TWMoveToAction : public TWMachineAction {
+class TWMoveToAction : public GlidingAction {
 	TW_KIND(TWMoveToAction, TWMachineAction,
 			"Move a node to a place, or by a distance, over time, then finish. It suits a lift, a sliding door or a panel that slides in. Works on a 2D node, a 3D one and a Control, and goes through whatever is in the way.")
 
-	NodePath node_path;
 	Variant to = Vector3();
-	bool relative = false;
-	bool the_other_way = false;
-	double duration = 1;
-	bool smooth = true;
 
 	String summary_default() const override {
 		return vformat("Move%s %s %s%s%s", node_in_line(node_path), relative ? "by" : "to", said(to),
 				relative && the_other_way ? " the other way" : "", over_seconds(duration));
 	}
-	bool finishes_as_it_starts_default() const override { return duration <= 0 && is_typed_in("duration"); }
-	bool works_after_finishing_default() const override { return false; }
-	bool needs_every_tick_default() const override { return get_update_interval() > 0; }
 
 	TW_PLAIN_WARNING_OF(_warn_move, Node *node,
 			"Move To on {machine}: {why}. Pick a 2D node, a 3D node or a Control under Node.",
@@ -50,13 +40,9 @@ static void start(Work<TWMoveToAction> &work) {
 	}
 }
 
-static void step(Work<TWMoveToAction> &work, double delta) {
-	glide_on(work, delta, work->smooth);
-}
-
 TW_DESCRIBE(TWMoveToAction) {
 	kind.enter<start>();
-	kind.update<step>();
+	kind.update<glide_on>();
 
 	TW_SETTING(node_path, "Node to move. Leave empty for Self, the node this Machine works on.");
 	TW_SETTING(to,

@@ -39,14 +39,6 @@ String godot::lacking_node_words(const Node *node, const char *lacks, const char
 				: missing_node_words(NodePath(), nullptr, verb);
 }
 
-bool godot::may_be_for_2d(const Object *action) {
-	return !shown_on_2d_known() || shown_on_2d(action);
-}
-
-bool godot::may_be_for_3d(const Object *action) {
-	return !shown_on_2d(action);
-}
-
 bool godot::keeps_its_size(const Node *node) {
 	const RigidBody3D *solid = Object::cast_to<RigidBody3D>(node);
 	return Object::cast_to<RigidBody2D>(node) || (solid && !solid->is_freeze_enabled());

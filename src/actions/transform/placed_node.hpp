@@ -14,10 +14,6 @@ String missing_node_words(const NodePath &path, const Node *node, const char *ve
 // The same for a node that `lacks` something: "no scale".
 String lacking_node_words(const Node *node, const char *lacks, const char *verb);
 
-// Settings for the other world are hidden, once the editor has said which one the design is for.
-bool may_be_for_2d(const Object *action);
-bool may_be_for_3d(const Object *action);
-
 // A rigid body has its size from physics, which undoes any other. Only a 3D one that is frozen may be scaled.
 bool keeps_its_size(const Node *node);
 

@@ -10,7 +10,7 @@ using namespace godot;
 
 enum { NO_NODE, KEEPS_ITS_SIZE, NO_TIME };
 
-class TWPunchAction : public TWMachineAction {
+class TWPunchAction : public ActionWithoutUpdates {
 	TW_KIND(TWPunchAction, TWMachineAction,
 			"Kick a node's position, rotation or scale and let it spring back to where it was, wobbling as it settles. Think of a coin that squashes and stretches as it is picked up, an enemy that shudders when it is hit, or a button that bounces when it is pressed. Works on a 2D node, a 3D one and a Control. The kick is added to whatever the node is doing and taken off again as it springs back, the way Godot's Tween eases with its Elastic transition, so a character still walks while it shudders and two punches close together add up and never fight. It always ends where it began, even when the state is left part way. A Control whose pivot has not been moved grows and turns about its middle rather than its top left corner.")
 
@@ -37,8 +37,6 @@ class TWPunchAction : public TWMachineAction {
 	bool finishes_as_it_starts_default() const override {
 		return (!wait_for_end && is_typed_in("wait_for_end")) || (duration <= 0 && is_typed_in("duration"));
 	}
-	bool works_after_finishing_default() const override { return false; }
-	bool needs_every_tick_default() const override { return false; }
 
 	const StringName &property() const {
 		return what == POSITION ? TW_NAME("position") : what == ROTATION ? TW_NAME("rotation") : TW_NAME("scale");

@@ -23,7 +23,7 @@ class TWRotateAction : public TWMachineAction {
 	};
 
 	String summary_default() const override {
-		return may_be_for_3d(this)
+		return may_be_for_3d(*this)
 				? vformat("Keep%s turning: %s degrees a second", node_in_line(node_path),
 						  axis_words(tip_per_second, turn_per_second, roll_per_second, "0"))
 				: vformat("Keep%s turning %s degrees a second", node_in_line(node_path), number(degrees_per_second));
@@ -120,13 +120,12 @@ TW_DESCRIBE(TWRotateAction) {
 	kind.does_once<start>();
 	kind.update<turn>();
 
-	const auto in_2d = [](const TWRotateAction &action) { return may_be_for_2d(&action); };
-	const auto in_3d = [](const TWRotateAction &action) { return may_be_for_3d(&action); };
 	TW_SETTING(node_path, "Node to turn. Leave empty for Self, the node this Machine works on.");
 	TW_SETTING(degrees_per_second,
 			"For a 2D node or a Control, how fast it turns clockwise. Below 0 turns it the other way.")
-			.shown_when(in_2d);
-	TW_SETTING(tip_per_second, "For a 3D node, degrees a second about X, as a wheel rolls.").shown_when(in_3d);
-	TW_SETTING(turn_per_second, "For a 3D node, degrees a second about Y, as a coin spins.").shown_when(in_3d);
-	TW_SETTING(roll_per_second, "For a 3D node, degrees a second about Z, as a propeller turns.").shown_when(in_3d);
+			.shown_when(may_be_for_2d);
+	TW_SETTING(tip_per_second, "For a 3D node, degrees a second about X, as a wheel rolls.").shown_when(may_be_for_3d);
+	TW_SETTING(turn_per_second, "For a 3D node, degrees a second about Y, as a coin spins.").shown_when(may_be_for_3d);
+	TW_SETTING(roll_per_second, "For a 3D node, degrees a second about Z, as a propeller turns.")
+			.shown_when(may_be_for_3d);
 }

@@ -21,7 +21,7 @@ class TWRotateToAction : public TWMachineAction {
 	bool uses_run_mode_default() const override { return true; }
 	String summary_default() const override {
 		const String value =
-				may_be_for_3d(this) ? axis_words(tip, turn, roll, relative ? "nothing" : "level") : said(angle);
+				may_be_for_3d(*this) ? axis_words(tip, turn, roll, relative ? "nothing" : "level") : said(angle);
 		return repeats() ? vformat("Keep%s turned to %s", node_in_line(node_path), value)
 						 : vformat("Rotate%s %s %s%s", node_in_line(node_path), relative ? "by" : "to", value,
 								   over_seconds(duration));
@@ -135,15 +135,13 @@ TW_DESCRIBE(TWRotateToAction) {
 	kind.enter<start>();
 	kind.update<step>();
 
-	const auto in_2d = [](const TWRotateToAction &action) { return may_be_for_2d(&action); };
-	const auto in_3d = [](const TWRotateToAction &action) { return may_be_for_3d(&action); };
 	const auto turns_once = [](const TWRotateToAction &action) { return !action.repeats(); };
 	TW_SETTING(node_path, "Node to turn. Leave empty for Self, the node this Machine works on.");
 	TW_SETTING(angle, "For a 2D node or a Control, the angle in degrees. 0 faces right and 90 faces down.")
-			.shown_when(in_2d);
-	TW_SETTING(tip, "For a 3D node, degrees about X, as a head nods.").shown_when(in_3d);
-	TW_SETTING(turn, "For a 3D node, degrees about Y, as a door swings.").shown_when(in_3d);
-	TW_SETTING(roll, "For a 3D node, degrees about Z, as a plane banks.").shown_when(in_3d);
+			.shown_when(may_be_for_2d);
+	TW_SETTING(tip, "For a 3D node, degrees about X, as a head nods.").shown_when(may_be_for_3d);
+	TW_SETTING(turn, "For a 3D node, degrees about Y, as a door swings.").shown_when(may_be_for_3d);
+	TW_SETTING(roll, "For a 3D node, degrees about Z, as a plane banks.").shown_when(may_be_for_3d);
 	TW_SETTING(relative, "Turn by this much from where it starts. 360 is a full circle then.").shown_when(turns_once);
 	TW_SETTING(duration, "Seconds the turn takes. Zero turns it at once.").seconds().shown_when(turns_once);
 }

@@ -1,30 +1,20 @@
 #include "glide.hpp"
 
-#include "kind/kind.hpp"
-
 using namespace godot;
 
 enum { NO_NODE, KEEPS_ITS_SIZE, BY_ZERO };
 
-class TWScaleToAction : public TWMachineAction {
+class TWScaleToAction : public GlidingAction {
 	TW_KIND(TWScaleToAction, TWMachineAction,
 			"Grow or shrink a node to a size over time, then finish. It suits a pickup that swells as it appears, an enemy that shrinks away as it dies, a character squashed flat as it lands, or a button that grows under the pointer. Works on a 2D node, a 3D one and a Control. The size is the node's own Scale, as the Inspector shows it. 1 is the size it was made at, 2 twice that, and 0.5 half. A Control whose pivot has not been moved grows about its middle rather than its top left corner.")
 
-	NodePath node_path;
 	Variant to = Vector3(1, 1, 1);
-	bool relative = false;
-	bool the_other_way = false;
-	double duration = 1;
-	bool smooth = true;
 
 	String summary_default() const override {
 		const char *by = the_other_way ? "down by" : "by";
 		return vformat(
 				"Scale%s %s %s%s", node_in_line(node_path), relative ? by : "to", said(to), over_seconds(duration));
 	}
-	bool finishes_as_it_starts_default() const override { return duration <= 0 && is_typed_in("duration"); }
-	bool works_after_finishing_default() const override { return false; }
-	bool needs_every_tick_default() const override { return get_update_interval() > 0; }
 
 	TW_WARNING(_warn_scale, TWMachineBase *m, int32_t index, int32_t which, Node *node) {
 		static constexpr Warning warnings[] = {
@@ -65,13 +55,9 @@ static void start(Work<TWScaleToAction> &work) {
 	begin_glide(work, node, { TW_NAME("scale"), from, goal, work->smooth });
 }
 
-static void step(Work<TWScaleToAction> &work, double delta) {
-	glide_on(work, delta, work->smooth);
-}
-
 TW_DESCRIBE(TWScaleToAction) {
 	kind.enter<start>();
-	kind.update<step>();
+	kind.update<glide_on>();
 
 	TW_SETTING(node_path, "Node to scale. Leave empty for Self, the node this Machine works on.");
 	TW_SETTING(to,

@@ -12,7 +12,7 @@
 
 using namespace godot;
 
-class TWTranslateAction : public TWMachineAction {
+class TWTranslateAction : public PhysicsAction {
 	TW_KIND(TWTranslateAction, TWMachineAction,
 			"Keep a node moving while the state runs, forward or in one direction, such as a bullet, a cloud or the credits. A body is given a velocity, so walls still stop it. The state doesn't wait for it.")
 
@@ -32,7 +32,6 @@ class TWTranslateAction : public TWMachineAction {
 				? vformat("Keep%s moving along %s at %s", node_in_line(node_path), said(direction), number(speed))
 				: vformat("Keep%s moving forward at %s", node_in_line(node_path), number(speed));
 	}
-	bool wants_physics_default() const override { return true; }
 	// A way and a speed that can't change are left to the add-on's movers.
 	bool needs_every_tick_default() const override { return reads_variables() || get_update_interval() > 0; }
 

@@ -8,7 +8,7 @@ using namespace godot;
 
 enum { NO_NODE, NO_RANGE, GOES_NOWHERE, UNFIT_VARIABLE };
 
-class TWGetValueAction : public TWMachineAction {
+class TWGetValueAction : public ActionThatEnds {
 	TW_KIND(TWGetValueAction, TWMachineAction,
 			"Store the value of a slider, a SpinBox or another Range in a variable, such as the volume in a settings menu. While the state runs, every change is stored too and can send an event.")
 
@@ -25,7 +25,6 @@ class TWGetValueAction : public TWMachineAction {
 		return store_in.is_empty() ? vformat("A change to %s sends %s", who, value_changed_event)
 								   : vformat("%s, a change sends %s", stores, value_changed_event);
 	}
-	bool works_after_finishing_default() const override { return false; }
 	TypedArray<StringName> optional_names_default() const override { return Array::make("value_changed_event"); }
 
 	TW_WARNING(_warn_get_value, TWMachineBase *m, int32_t index, int32_t which, Node *node, const Variant &now) {

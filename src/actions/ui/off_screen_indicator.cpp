@@ -214,21 +214,20 @@ TW_DESCRIBE(TWOffScreenIndicatorAction) {
 	kind.update<follow>();
 	kind.exit<put_away>();
 
-	const auto off_the_ring = [](const self_type &action) { return !action.around_the_middle; };
 	TW_SETTING(marker_path,
 			"The marker, which is a Control in your HUD. Leave empty for Self, the node this Machine works on.");
 	TW_SETTING(target_path, "What it marks.");
 	TW_SETTING(lift, "Move the marker this far above the thing, in pixels on the screen, so it sits above a head.")
-			.shown_when(off_the_ring);
+			.hidden_for<&self_type::around_the_middle, true>();
 	TW_SETTING(edge_margin, "Keep it this far in from the screen's edge when the thing is off screen, in pixels.")
 			.amount()
-			.shown_when(off_the_ring);
+			.hidden_for<&self_type::around_the_middle, true>();
 	TW_SETTING(point_when_off_screen,
 			"Turn the marker to point at the thing while it waits at the edge. Its picture should point right.")
-			.shown_when(off_the_ring);
+			.hidden_for<&self_type::around_the_middle, true>();
 	TW_SETTING(only_when_off_screen,
 			"Hide the marker while the thing is on the screen, for a marker that only shows the way to something out of sight.")
-			.shown_when(off_the_ring);
+			.hidden_for<&self_type::around_the_middle, true>();
 	TW_SETTING(around_the_middle,
 			"Keep the marker on a ring round the middle of the screen, turned to point the way the thing is. In front is up and behind is down. For a damage direction arrow, showing where a shot came from.");
 	TW_SETTING(radius, "How far from the middle of the screen the ring is, in pixels.")

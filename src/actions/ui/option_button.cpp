@@ -8,7 +8,7 @@ using namespace godot;
 
 enum { NO_NODE, NO_LIST, NO_ITEMS, GOES_NOWHERE, NO_SUCH_ITEM, UNFIT_VARIABLE };
 
-class TWOptionButtonAction : public TWMachineAction {
+class TWOptionButtonAction : public ActionThatEnds {
 	TW_KIND(TWOptionButtonAction, TWMachineAction,
 			"Fill, clear, read or set a drop-down list, such as the difficulty in a settings menu. While the state runs, each item the player picks is stored and can send an event.")
 
@@ -28,7 +28,6 @@ class TWOptionButtonAction : public TWMachineAction {
 	}
 
 	String summary_default() const override;
-	bool works_after_finishing_default() const override { return false; }
 	TypedArray<StringName> optional_names_default() const override {
 		return Array::make(StringName("store_in"), StringName("store_text_in"), StringName("item_selected_event"));
 	}

@@ -156,5 +156,5 @@ TW_DESCRIBE(TWSetTextAction) {
 			"Type the line out over this many seconds, then finish. 0 shows it at once. It needs a Label or a RichTextLabel.")
 			.seconds();
 	TW_SETTING(skip_input, "The input that shows the whole line at once while it is being typed out.")
-			.shown_when([](const self_type &action) { return action.may_reveal(); });
+			.shown_when(&self_type::may_reveal);
 }

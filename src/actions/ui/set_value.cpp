@@ -33,12 +33,10 @@ class TWSetValueAction : public TWMachineAction {
 		return repeats() && !needs_every_tick_default() ? those_set({ value_variable }) : PackedStringArray();
 	}
 
-	TW_WARNING(_warn_set_value, TWMachineBase *m, int32_t index, Node *node) {
-		report_warning(
-				node ? "Set Value on {machine}: {node} has no value to set. It wants a ProgressBar, a Slider, a SpinBox or another Range."
-					 : "Set Value on {machine}: there is no node at {path} to set. Pick a ProgressBar, a Slider or a SpinBox under Node.",
-				m, index, { { "path", name_in_line(node_path) }, { "node", node } });
-	}
+	TW_PLAIN_WARNING_OF(_warn_set_value, Node *node,
+			node ? "Set Value on {machine}: {node} has no value to set. It wants a ProgressBar, a Slider, a SpinBox or another Range."
+				 : "Set Value on {machine}: there is no node at {path} to set. Pick a ProgressBar, a Slider or a SpinBox under Node.",
+			{ "path", name_in_line(node_path) }, { "node", node })
 };
 
 // A bar that shows a variable goes as far as the variable does. Whoever listens to the bar may end it or the state.

@@ -6,7 +6,7 @@
 
 using namespace godot;
 
-class TWSetVisibleAction : public TWMachineAction {
+class TWSetVisibleAction : public ActionThatEnds {
 	TW_KIND(TWSetVisibleAction, TWMachineAction,
 			"Show or hide a node, such as a menu, a hint over a door, a whole HUD or a 3D model. 2D things and controls can fade in and out, and anything can blink for as long as the state runs, as a hero does who was just hit.")
 
@@ -37,7 +37,6 @@ class TWSetVisibleAction : public TWMachineAction {
 		}
 		return vformat(lines[what], who) + over_seconds(fade_seconds);
 	}
-	bool works_after_finishing_default() const override { return false; }
 	bool finishes_as_it_starts_default() const override {
 		return fade_seconds <= 0 && blink_every <= 0 && is_typed_in("fade_seconds") && is_typed_in("blink_every");
 	}

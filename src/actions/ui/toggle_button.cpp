@@ -8,7 +8,7 @@ using namespace godot;
 
 enum { NO_NODE, NO_BUTTON, SPRINGS_BACK, GOES_NOWHERE, UNFIT_VARIABLE };
 
-class TWToggleButtonAction : public TWMachineAction {
+class TWToggleButtonAction : public ActionThatEnds {
 	TW_KIND(TWToggleButtonAction, TWMachineAction,
 			"Read, set or flip a CheckBox, a CheckButton or another button in Toggle Mode, such as Fullscreen in a settings menu. While the state runs, each change the player makes is stored and can send an event.")
 
@@ -26,7 +26,6 @@ class TWToggleButtonAction : public TWMachineAction {
 	}
 
 	String summary_default() const override;
-	bool works_after_finishing_default() const override { return false; }
 	TypedArray<StringName> optional_names_default() const override {
 		return Array::make(StringName("store_in"), StringName("toggled_on_event"), StringName("toggled_off_event"));
 	}

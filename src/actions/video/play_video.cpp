@@ -11,7 +11,7 @@ using namespace godot;
 
 enum { NO_PLAYER, NO_VIDEO, NOTHING_TO_RESUME, NOTHING_TO_PAUSE, NOTHING_TO_SEEK, NEVER_ENDS };
 
-class TWPlayVideoAction : public TWMachineAction {
+class TWPlayVideoAction : public ActionWithoutUpdates {
 	TW_KIND(TWPlayVideoAction, TWMachineAction,
 			"Play a video on a VideoStreamPlayer, or pause, stop or skip through it. It suits an intro before the title screen, a cutscene between levels, or a film on a screen in the world. With Wait For End the state waits while it plays, so the next state begins as the video ends. Finished Event is sent when it plays to its end either way. Godot plays Ogg Theora videos, files ending .ogv. A video in another format has to be turned into one first, with a free video converter. The VideoStreamPlayer is a control. Stretch it over the screen, with Expand on, for a video that fills the window.")
 
@@ -26,8 +26,6 @@ class TWPlayVideoAction : public TWMachineAction {
 
 	String summary_default() const override;
 	bool finishes_as_it_starts_default() const override { return !(wait_for_end && is_any_of(mode, PLAY, RESUME)); }
-	bool works_after_finishing_default() const override { return false; }
-	bool needs_every_tick_default() const override { return false; }
 	TypedArray<StringName> optional_names_default() const override { return Array::make(StringName("finished_event")); }
 
 	TW_WARNING(_warn_video, TWMachineBase *m, int32_t index, int32_t which, Node *player) {

@@ -9,7 +9,7 @@
 namespace godot {
 
 // What all actions have in common that walk a character. How fast it goes at first is each one's own.
-class WalkingAction : public TWMachineAction {
+class WalkingAction : public PhysicsAction {
 public:
 	NodePath body_path;
 	double speed;
@@ -19,8 +19,6 @@ public:
 	bool falls = true;
 
 	explicit WalkingAction(double p_speed) : speed(p_speed) {}
-
-	bool wants_physics_default() const override { return true; }
 };
 
 inline constexpr const char *falls_on_the_way_help =

@@ -7,7 +7,7 @@
 
 int test::become_engine(const std::filesystem::path &p_engine, const std::filesystem::path &p_project,
 		std::vector<std::string> p_arguments) {
-	p_arguments.insert(p_arguments.begin(), { p_engine, "--headless", "--no-header", "--path", p_project });
+	p_arguments.insert(p_arguments.begin(), { p_engine, "--no-header", "--path", p_project });
 	std::vector<char *> argv;
 	for (std::string &argument : p_arguments) {
 		argv.push_back(argument.data());

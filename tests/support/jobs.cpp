@@ -1,6 +1,7 @@
 #include "jobs.hpp"
 
 #include "fence.hpp"
+#include "screen.hpp"
 #include "time_limit.hpp"
 
 #include <algorithm>
@@ -50,6 +51,9 @@ pid_t start(const Job &p_job) {
 	dup2(err, 2);
 	for (const char *name : { "HOME", "TMPDIR", "XDG_DATA_HOME", "XDG_CONFIG_HOME", "XDG_CACHE_HOME" }) {
 		setenv(name, p_job.folder.c_str(), 1);
+	}
+	if (p_job.has_screen) {
+		test::open_screen();
 	}
 	test::fence_in(p_job.folder);
 	test::limit_time(120);

@@ -111,7 +111,7 @@ TEST("Wait For End waits through a hold") {
 	for (const char *kind : { "TWPlaySoundAction", "TWPlayRandomSoundAction" }) {
 		Node *owner = in_tree(node("Node2D", "Owner"));
 		Node *waiting = doing(kind,
-				{ { "stream", sound(0.25) }, { "sounds", Array::make(sound(0.25)) }, { "wait_for_end", true } }, {},
+				{ { "stream", sound(0.5) }, { "sounds", Array::make(sound(0.5)) }, { "wait_for_end", true } }, {},
 				owner);
 		doing("TWPauseSoundAction", { { "what", 2 } }, {}, owner);
 		hear(60);
@@ -119,7 +119,7 @@ TEST("Wait For End waits through a hold") {
 		doing("TWPauseSoundAction", { { "what", 2 }, { "mode", 1 } }, {}, owner);
 		hear(10);
 		CHECK(!has_finished(waiting));
-		hear(30);
+		hear(60);
 		CHECK(has_finished(waiting) && players_under(owner).is_empty());
 	}
 	fall_silent();

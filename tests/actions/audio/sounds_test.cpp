@@ -114,12 +114,12 @@ TEST("Wait For End waits through a hold") {
 				{ { "stream", sound(0.5) }, { "sounds", Array::make(sound(0.5)) }, { "wait_for_end", true } }, {},
 				owner);
 		doing("TWPauseSoundAction", { { "what", 2 } }, {}, owner);
-		hear(60);
+		hear(36);
 		CHECK(!has_finished(waiting));
 		doing("TWPauseSoundAction", { { "what", 2 }, { "mode", 1 } }, {}, owner);
 		hear(10);
 		CHECK(!has_finished(waiting));
-		hear(60);
+		hear(30);
 		CHECK(has_finished(waiting) && players_under(owner).is_empty());
 	}
 	fall_silent();

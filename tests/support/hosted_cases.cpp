@@ -55,7 +55,7 @@ std::vector<test::Job> test::hosted_cases(const fs::path &p_engine, const fs::pa
 			job.name = file + ": " + name;
 			job.child = [=, name = job.name]() {
 				setenv("TARNWICK_CASE", name.c_str(), 1);
-				return become_engine(p_engine, p_game, { "--fixed-fps", "60" });
+				return become_engine(p_engine, p_game, { "--headless", "--fixed-fps", "60" });
 			};
 			job.verdict = &verdict;
 			jobs.push_back(job);

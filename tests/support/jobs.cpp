@@ -1,6 +1,7 @@
 #include "jobs.hpp"
 
 #include "fence.hpp"
+#include "screen.hpp"
 #include "time_limit.hpp"
 
 #include <algorithm>
@@ -10,9 +11,11 @@
 #include <fstream>
 #include <map>
 #include <sstream>
-#include <thread>
 
 #include <fcntl.h>
+#include <sched.h>
+#include <signal.h>
+#include <sys/prctl.h>
 #include <sys/wait.h>
 #include <unistd.h>
 
@@ -44,12 +47,16 @@ pid_t start(const Job &p_job) {
 	if (pid != 0) {
 		return pid;
 	}
+	prctl(PR_SET_PDEATHSIG, SIGKILL);
 	const int out = open((p_job.folder / "out").c_str(), O_WRONLY | O_CREAT | O_TRUNC, 0644);
 	const int err = open((p_job.folder / "err").c_str(), O_WRONLY | O_CREAT | O_TRUNC, 0644);
 	dup2(out, 1);
 	dup2(err, 2);
 	for (const char *name : { "HOME", "TMPDIR", "XDG_DATA_HOME", "XDG_CONFIG_HOME", "XDG_CACHE_HOME" }) {
 		setenv(name, p_job.folder.c_str(), 1);
+	}
+	if (p_job.has_screen) {
+		test::open_screen();
 	}
 	test::fence_in(p_job.folder);
 	test::limit_time(120);
@@ -64,8 +71,22 @@ void show_below_all(const std::string &p_line) {
 	}
 }
 
+// Those that this process may use, which can be fewer than the machine has.
+size_t count_cores() {
+	cpu_set_t usable;
+	sched_getaffinity(0, sizeof(usable), &usable);
+	const size_t cores = size_t(CPU_COUNT(&usable));
+	// What a container gets of their time: "200000 100000" is two, and "max 100000" all.
+	std::ifstream share("/sys/fs/cgroup/cpu.max");
+	size_t time = 0;
+	size_t period = 0;
+	return share >> time >> period ? std::clamp<size_t>(time / period, 1, cores) : cores;
+}
+
+volatile sig_atomic_t ended_by = 0;
+
 int run(const std::vector<Job> &p_jobs) {
-	const size_t at_once = std::max(1u, std::thread::hardware_concurrency());
+	const size_t at_once = count_cores();
 	std::map<pid_t, const Job *> running;
 	size_t next = 0;
 	int failed = 0;
@@ -77,6 +98,13 @@ int run(const std::vector<Job> &p_jobs) {
 		show_below_all(std::to_string(next - running.size()) + " of " + std::to_string(p_jobs.size()) + " tests");
 		int status = 0;
 		const pid_t ended = wait(&status);
+		if (ended_by) {
+			for (const auto &[pid, job] : running) {
+				kill(pid, SIGKILL);
+				waitpid(pid, nullptr, 0);
+			}
+			break;
+		}
 		show_below_all("");
 		const auto found = running.find(ended);
 		if (found == running.end()) {
@@ -127,8 +155,17 @@ int test::run_jobs(std::vector<Job> p_jobs, const std::vector<std::string> &p_fi
 	for (size_t i = 0; i < p_jobs.size(); i++) {
 		p_jobs[i].folder = scratch / std::to_string(i);
 	}
+	// Whoever ends this wants neither its engines nor what they wrote any more.
+	struct sigaction ending = {};
+	ending.sa_handler = [](int signal) { ended_by = signal; };
+	for (const int signal : { SIGINT, SIGTERM, SIGHUP }) {
+		sigaction(signal, &ending, nullptr);
+	}
 	const int failed = run(p_jobs);
 	fs::remove_all(scratch);
+	if (ended_by) {
+		return 128 + ended_by;
+	}
 
 	printf("%d passed, %d failed\n", int(p_jobs.size()) - failed, failed);
 	return all_find_something(p_filters, p_jobs) && !failed ? 0 : 1;

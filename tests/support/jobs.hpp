@@ -15,6 +15,8 @@ struct Job {
 	std::function<int()> child;
 	// Tells what is wrong, or nothing, from the process's status and what it wrote.
 	std::function<std::string(int status, const std::filesystem::path &out, const std::filesystem::path &err)> verdict;
+	// It gets a screen of its own, with a pointer, and finds it as any program does.
+	bool has_screen = false;
 	std::filesystem::path folder;
 };
 

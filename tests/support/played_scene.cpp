@@ -19,6 +19,7 @@ struct Scene {
 	std::vector<std::string> complaints;
 	std::vector<std::string> arguments = { "--fixed-fps", "60", "--quit-after", "600" };
 	int exit_status = 0;
+	bool has_window = false;
 	// The engine plays sounds at their own pace, and counts one that it cuts off as it quits among what is left behind.
 	bool may_cut_off_sounds = false;
 };
@@ -73,6 +74,8 @@ bool read_comment(const std::string &p_line, Scene &r_scene) {
 		r_scene.lines.push_back(p_line.substr(4));
 	} else if (starts_with(p_line, "; ! ")) {
 		r_scene.complaints.push_back(p_line.substr(4));
+	} else if (p_line == "; window") {
+		r_scene.has_window = true;
 	} else if (starts_with(p_line, "; exit: ")) {
 		r_scene.exit_status = std::stoi(p_line.substr(8));
 	} else if (starts_with(p_line, "; args: ")) {
@@ -121,8 +124,13 @@ std::string compare(const Scene &p_scene, int p_status, const std::string &p_out
 
 Job job_of(const Scene &p_scene, const fs::path &p_engine, const fs::path &p_project) {
 	Job job;
+	job.has_screen = p_scene.has_window;
 	job.child = [=]() {
-		std::vector<std::string> arguments = { "res://" + p_scene.name };
+		std::vector<std::string> arguments = { "--headless", "res://" + p_scene.name };
+		if (p_scene.has_window) {
+			arguments = { "--display-driver", "x11", "--rendering-driver", "opengl3_es", "--audio-driver", "Dummy",
+				"res://" + p_scene.name };
+		}
 		arguments.insert(arguments.end(), p_scene.arguments.begin(), p_scene.arguments.end());
 		return test::become_engine(p_engine, p_project, arguments);
 	};

@@ -9,6 +9,7 @@ namespace test {
 //   ; ! text          the next warning or error, which contains the text
 //   ; args: --fixed-fps 60 --quit-after 120
 //   ; exit: 3
+//   ; window          it is played in a window, with a pointer and a clipboard of its own
 // Scenes without such comments are parts of others.
 std::vector<Job> scenes_of_tests(const std::filesystem::path &p_engine, const std::filesystem::path &p_project);
 

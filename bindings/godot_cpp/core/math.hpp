@@ -177,7 +177,6 @@ inline float remap(float p_value, float p_istart, float p_istop, float p_ostart,
 	return lerp(p_ostart, p_ostop, inverse_lerp(p_istart, p_istop, p_value));
 }
 double angle_difference(double p_from, double p_to);
-float angle_difference(float p_from, float p_to);
 inline double lerp_angle(double p_from, double p_to, double p_weight) {
 	return p_from + angle_difference(p_from, p_to) * p_weight;
 }
@@ -192,18 +191,7 @@ inline float move_toward(float p_from, float p_to, float p_delta) {
 	return std::fabs(p_to - p_from) <= p_delta ? p_to : p_from + (p_to > p_from ? p_delta : -p_delta);
 }
 
-double cubic_interpolate(double p_from, double p_to, double p_pre, double p_post, double p_weight);
-double cubic_interpolate_angle(double p_from, double p_to, double p_pre, double p_post, double p_weight);
-double cubic_interpolate_in_time(double p_from, double p_to, double p_pre, double p_post, double p_weight,
-		double p_to_t, double p_pre_t, double p_post_t);
-double cubic_interpolate_angle_in_time(double p_from, double p_to, double p_pre, double p_post, double p_weight,
-		double p_to_t, double p_pre_t, double p_post_t);
-double bezier_interpolate(double p_start, double p_control_1, double p_control_2, double p_end, double p_t);
-double bezier_derivative(double p_start, double p_control_1, double p_control_2, double p_end, double p_t);
-
-double smoothstep(double p_from, double p_to, double p_s);
 double snapped(double p_value, double p_step);
-double pingpong(double p_value, double p_length);
 int64_t wrapi(int64_t p_value, int64_t p_min, int64_t p_max);
 double wrapf(double p_value, double p_min, double p_max);
 

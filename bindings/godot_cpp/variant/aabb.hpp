@@ -34,24 +34,16 @@ struct AABB {
 	bool is_finite() const { return position.is_finite() && size.is_finite(); }
 
 	bool intersects(const AABB &p_aabb) const;
-	bool encloses(const AABB &p_aabb) const;
 	AABB merge(const AABB &p_with) const;
-	AABB intersection(const AABB &p_aabb) const;
 	bool intersects_segment(const Vector3 &p_from, const Vector3 &p_to, Vector3 *r_intersection_point = nullptr,
 			Vector3 *r_normal = nullptr) const;
 	bool intersects_ray(const Vector3 &p_from, const Vector3 &p_dir, Vector3 *r_intersection_point = nullptr,
 			Vector3 *r_normal = nullptr) const;
-	bool intersects_plane(const Plane &p_plane) const;
-	Variant intersects_segment_bind(const Vector3 &p_from, const Vector3 &p_to) const;
-	Variant intersects_ray_bind(const Vector3 &p_from, const Vector3 &p_dir) const;
 
 	bool has_point(const Vector3 &p_point) const;
-	Vector3 get_support(const Vector3 &p_direction) const;
 
-	Vector3 get_longest_axis() const;
 	int get_longest_axis_index() const { return size.max_axis_index(); }
 	real_t get_longest_axis_size() const { return size[size.max_axis_index()]; }
-	Vector3 get_shortest_axis() const;
 	int get_shortest_axis_index() const { return size.min_axis_index(); }
 	real_t get_shortest_axis_size() const { return size[size.min_axis_index()]; }
 

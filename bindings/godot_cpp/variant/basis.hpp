@@ -17,32 +17,17 @@ struct Basis {
 	Basis(const Vector3 &p_x_axis, const Vector3 &p_y_axis, const Vector3 &p_z_axis) {
 		set_columns(p_x_axis, p_y_axis, p_z_axis);
 	}
-	Basis(const Quaternion &p_quaternion) { set_quaternion(p_quaternion); }
-	Basis(const Quaternion &p_quaternion, const Vector3 &p_scale) { set_quaternion_scale(p_quaternion, p_scale); }
 	Basis(const Vector3 &p_axis, real_t p_angle) { set_axis_angle(p_axis, p_angle); }
-	Basis(const Vector3 &p_axis, real_t p_angle, const Vector3 &p_scale) {
-		set_axis_angle_scale(p_axis, p_angle, p_scale);
-	}
 
 	const Vector3 &operator[](int p_row) const { return rows[p_row]; }
 	Vector3 &operator[](int p_row) { return rows[p_row]; }
 
-	void invert();
 	Basis inverse() const;
 	Basis transposed() const;
 	real_t determinant() const;
 
 	void rotate(const Vector3 &p_axis, real_t p_angle) { *this = rotated(p_axis, p_angle); }
 	Basis rotated(const Vector3 &p_axis, real_t p_angle) const;
-	void rotate_local(const Vector3 &p_axis, real_t p_angle) { *this = rotated_local(p_axis, p_angle); }
-	Basis rotated_local(const Vector3 &p_axis, real_t p_angle) const;
-	void rotate(const Vector3 &p_euler, EulerOrder p_order = EULER_ORDER_YXZ) { *this = rotated(p_euler, p_order); }
-	Basis rotated(const Vector3 &p_euler, EulerOrder p_order = EULER_ORDER_YXZ) const;
-	void rotate(const Quaternion &p_quaternion) { *this = rotated(p_quaternion); }
-	Basis rotated(const Quaternion &p_quaternion) const;
-
-	Vector3 get_euler_normalized(EulerOrder p_order = EULER_ORDER_YXZ) const;
-	Quaternion get_rotation_quaternion() const;
 
 	Vector3 get_euler(EulerOrder p_order = EULER_ORDER_YXZ) const;
 	void set_euler(const Vector3 &p_euler, EulerOrder p_order = EULER_ORDER_YXZ);
@@ -52,26 +37,18 @@ struct Basis {
 		return b;
 	}
 
-	Quaternion get_quaternion() const;
-	void set_quaternion(const Quaternion &p_quaternion);
 	void set_axis_angle(const Vector3 &p_axis, real_t p_angle);
 
 	void scale(const Vector3 &p_scale) { *this = scaled(p_scale); }
 	Basis scaled(const Vector3 &p_scale) const;
-	Basis scaled_local(const Vector3 &p_scale) const;
 	Vector3 get_scale() const;
 	Vector3 get_scale_abs() const;
-
-	void set_axis_angle_scale(const Vector3 &p_axis, real_t p_angle, const Vector3 &p_scale);
-	void set_euler_scale(const Vector3 &p_euler, const Vector3 &p_scale, EulerOrder p_order = EULER_ORDER_YXZ);
-	void set_quaternion_scale(const Quaternion &p_quaternion, const Vector3 &p_scale);
 
 	real_t tdotx(const Vector3 &p_v) const { return rows[0][0] * p_v[0] + rows[1][0] * p_v[1] + rows[2][0] * p_v[2]; }
 	real_t tdoty(const Vector3 &p_v) const { return rows[0][1] * p_v[0] + rows[1][1] * p_v[1] + rows[2][1] * p_v[2]; }
 	real_t tdotz(const Vector3 &p_v) const { return rows[0][2] * p_v[0] + rows[1][2] * p_v[1] + rows[2][2] * p_v[2]; }
 
 	bool is_equal_approx(const Basis &p_basis) const;
-	bool is_finite() const;
 	bool operator==(const Basis &p_matrix) const;
 	bool operator!=(const Basis &p_matrix) const { return !(*this == p_matrix); }
 
@@ -83,17 +60,6 @@ struct Basis {
 	}
 	void operator*=(const Basis &p_matrix) { *this = *this * p_matrix; }
 	Basis operator*(const Basis &p_matrix) const;
-	Basis operator+(const Basis &p_matrix) const;
-	Basis operator-(const Basis &p_matrix) const;
-	Basis operator*(real_t p_val) const;
-	Basis operator/(real_t p_val) const { return *this * (1 / p_val); }
-
-	bool is_orthogonal() const;
-	bool is_conformal() const;
-	bool is_rotation() const;
-
-	Basis lerp(const Basis &p_to, real_t p_weight) const;
-	Basis slerp(const Basis &p_to, real_t p_weight) const;
 
 	operator String() const;
 
@@ -111,11 +77,7 @@ struct Basis {
 
 	void orthonormalize();
 	Basis orthonormalized() const;
-	void orthogonalize();
-	Basis orthogonalized() const;
 
-	static Basis looking_at(
-			const Vector3 &p_target, const Vector3 &p_up = Vector3(0, 1, 0), bool p_use_model_front = false);
 	static Basis from_scale(const Vector3 &p_scale) { return Basis(p_scale.x, 0, 0, 0, p_scale.y, 0, 0, 0, p_scale.z); }
 
 private: // The binding layer that games ship with lacks it.

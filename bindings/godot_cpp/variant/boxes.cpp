@@ -7,46 +7,8 @@
 
 namespace godot {
 
-bool Rect2::intersects(const Rect2 &p_rect, bool p_include_borders) const {
-	const Vector2 end = get_end();
-	const Vector2 other = p_rect.get_end();
-	return p_include_borders
-			? position.x <= other.x && end.x >= p_rect.position.x && position.y <= other.y && end.y >= p_rect.position.y
-			: intersects(p_rect);
-}
-
-Vector2 Rect2::get_support(const Vector2 &p_direction) const {
-	return position + Vector2(p_direction.x > 0 ? size.x : 0, p_direction.y > 0 ? size.y : 0);
-}
-
 Rect2::operator Rect2i() const {
 	return Rect2i(Vector2i(position), Vector2i(size));
-}
-
-Plane::Plane(const Vector3 &p_point1, const Vector3 &p_point2, const Vector3 &p_point3, ClockDirection p_dir) {
-	normal = p_dir == CLOCKWISE ? (p_point1 - p_point3).cross(p_point1 - p_point2)
-								: (p_point1 - p_point2).cross(p_point1 - p_point3);
-	normal.normalize();
-	d = normal.dot(p_point1);
-}
-
-Plane Plane::normalized() const {
-	const real_t length = normal.length();
-	return length == 0 ? Plane(0, 0, 0, 0) : Plane(normal / length, d / length);
-}
-
-bool Plane::intersect_3(const Plane &p_plane1, const Plane &p_plane2, Vector3 *r_result) const {
-	const Vector3 &a = normal;
-	const Vector3 &b = p_plane1.normal;
-	const Vector3 &c = p_plane2.normal;
-	const real_t denominator = a.cross(b).dot(c);
-	if (Math::is_zero_approx(denominator)) {
-		return false;
-	}
-	if (r_result) {
-		*r_result = (b.cross(c) * d + c.cross(a) * p_plane1.d + a.cross(b) * p_plane2.d) / denominator;
-	}
-	return true;
 }
 
 bool Plane::intersects_ray(const Vector3 &p_from, const Vector3 &p_dir, Vector3 *p_intersection) const {
@@ -62,33 +24,6 @@ bool Plane::intersects_ray(const Vector3 &p_from, const Vector3 &p_dir, Vector3 
 	return true;
 }
 
-bool Plane::intersects_segment(const Vector3 &p_begin, const Vector3 &p_end, Vector3 *p_intersection) const {
-	const Vector3 segment = p_begin - p_end;
-	const real_t along = normal.dot(segment);
-	if (Math::is_zero_approx(along)) {
-		return false;
-	}
-	const real_t distance = (normal.dot(p_begin) - d) / along;
-	if (distance < -real_t(CMP_EPSILON) || distance > 1.0f + real_t(CMP_EPSILON)) {
-		return false;
-	}
-	*p_intersection = p_begin - segment * distance;
-	return true;
-}
-
-Variant Plane::intersect_3_bind(const Plane &p_plane1, const Plane &p_plane2) const {
-	Vector3 at;
-	return intersect_3(p_plane1, p_plane2, &at) ? Variant(at) : Variant();
-}
-Variant Plane::intersects_ray_bind(const Vector3 &p_from, const Vector3 &p_dir) const {
-	Vector3 at;
-	return intersects_ray(p_from, p_dir, &at) ? Variant(at) : Variant();
-}
-Variant Plane::intersects_segment_bind(const Vector3 &p_begin, const Vector3 &p_end) const {
-	Vector3 at;
-	return intersects_segment(p_begin, p_end, &at) ? Variant(at) : Variant();
-}
-
 bool AABB::intersects(const AABB &p_aabb) const {
 	const Vector3 end = get_end();
 	const Vector3 other = p_aabb.get_end();
@@ -96,22 +31,9 @@ bool AABB::intersects(const AABB &p_aabb) const {
 			position.z < other.z && end.z > p_aabb.position.z;
 }
 
-bool AABB::encloses(const AABB &p_aabb) const {
-	const Vector3 end = get_end();
-	const Vector3 other = p_aabb.get_end();
-	return position.x <= p_aabb.position.x && end.x >= other.x && position.y <= p_aabb.position.y && end.y >= other.y &&
-			position.z <= p_aabb.position.z && end.z >= other.z;
-}
-
 AABB AABB::merge(const AABB &p_with) const {
 	const Vector3 begin = position.min(p_with.position);
 	return AABB(begin, get_end().max(p_with.get_end()) - begin);
-}
-
-AABB AABB::intersection(const AABB &p_aabb) const {
-	const Vector3 begin = position.max(p_aabb.position);
-	const Vector3 end = get_end().min(p_aabb.get_end());
-	return begin.x > end.x || begin.y > end.y || begin.z > end.z ? AABB() : AABB(begin, end - begin);
 }
 
 bool AABB::intersects_segment(
@@ -202,44 +124,10 @@ bool AABB::intersects_ray(
 	return true;
 }
 
-Variant AABB::intersects_segment_bind(const Vector3 &p_from, const Vector3 &p_to) const {
-	Vector3 at;
-	return intersects_segment(p_from, p_to, &at) ? Variant(at) : Variant();
-}
-Variant AABB::intersects_ray_bind(const Vector3 &p_from, const Vector3 &p_dir) const {
-	Vector3 at;
-	return intersects_ray(p_from, p_dir, &at) ? Variant(at) : Variant();
-}
-
-bool AABB::intersects_plane(const Plane &p_plane) const {
-	bool over = false;
-	bool under = false;
-	for (int i = 0; i < 8; i++) {
-		(p_plane.distance_to(get_endpoint(i)) > 0 ? over : under) = true;
-	}
-	return over && under;
-}
-
 bool AABB::has_point(const Vector3 &p_point) const {
 	const Vector3 end = get_end();
 	return p_point.x >= position.x && p_point.y >= position.y && p_point.z >= position.z && p_point.x <= end.x &&
 			p_point.y <= end.y && p_point.z <= end.z;
-}
-
-Vector3 AABB::get_support(const Vector3 &p_direction) const {
-	return position +
-			Vector3(p_direction.x > 0 ? size.x : 0, p_direction.y > 0 ? size.y : 0, p_direction.z > 0 ? size.z : 0);
-}
-
-Vector3 AABB::get_longest_axis() const {
-	Vector3 axis;
-	axis[size.x >= size.y ? (size.x >= size.z ? 0 : 2) : (size.y >= size.z ? 1 : 2)] = 1;
-	return axis;
-}
-Vector3 AABB::get_shortest_axis() const {
-	Vector3 axis;
-	axis[size.x <= size.y ? (size.x <= size.z ? 0 : 2) : (size.y <= size.z ? 1 : 2)] = 1;
-	return axis;
 }
 
 void AABB::expand_to(const Vector3 &p_vector) {

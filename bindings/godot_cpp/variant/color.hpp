@@ -20,16 +20,8 @@ struct Color {
 	constexpr Color() : components{ 0, 0, 0, 1 } {}
 	constexpr Color(float p_r, float p_g, float p_b, float p_a = 1.0) : components{ p_r, p_g, p_b, p_a } {}
 	constexpr Color(const Color &p_c, float p_a) : components{ p_c.r, p_c.g, p_c.b, p_a } {}
-	// A colour's name or its hexadecimal digits.
-	Color(const String &p_code);
-	Color(const String &p_code, float p_a) { *this = Color(Color(p_code), p_a); }
 
 	uint32_t to_rgba32() const;
-	uint32_t to_argb32() const;
-	uint32_t to_abgr32() const;
-	uint64_t to_rgba64() const;
-	uint64_t to_argb64() const;
-	uint64_t to_abgr64() const;
 	String to_html(bool p_alpha = true) const;
 
 	float get_h() const;
@@ -47,7 +39,6 @@ struct Color {
 		return r == p_color.r && g == p_color.g && b == p_color.b && a == p_color.a;
 	}
 	bool operator!=(const Color &p_color) const { return !(*this == p_color); }
-	bool operator<(const Color &p_color) const;
 
 	Color operator+(const Color &p_c) const { return Color(r + p_c.r, g + p_c.g, b + p_c.b, a + p_c.a); }
 	void operator+=(const Color &p_c) { *this = *this + p_c; }
@@ -68,7 +59,6 @@ struct Color {
 				Math::is_equal_approx(b, p_color.b) && Math::is_equal_approx(a, p_color.a);
 	}
 
-	Color clamp(const Color &p_min = Color(0, 0, 0, 0), const Color &p_max = Color(1, 1, 1, 1)) const;
 	void invert() { *this = inverted(); }
 	Color inverted() const { return Color(1.0f - r, 1.0f - g, 1.0f - b, a); }
 	float get_luminance() const { return 0.2126f * r + 0.7152f * g + 0.0722f * b; }
@@ -82,14 +72,7 @@ struct Color {
 	Color lightened(float p_amount) const {
 		return Color(r + (1 - r) * p_amount, g + (1 - g) * p_amount, b + (1 - b) * p_amount, a);
 	}
-	Color blend(const Color &p_over) const;
-	Color srgb_to_linear() const;
-	Color linear_to_srgb() const;
 
-	static Color hex(uint32_t p_hex);
-	static Color html(const String &p_rgba);
-	static bool html_is_valid(const String &p_color);
-	static Color from_string(const String &p_string, const Color &p_default);
 	static Color from_hsv(float p_h, float p_s, float p_v, float p_alpha = 1.0f);
 
 	int32_t get_r8() const { return int32_t(CLAMP(Math::round(r * 255.0f), 0.0f, 255.0f)); }

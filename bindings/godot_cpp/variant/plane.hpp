@@ -5,8 +5,6 @@
 
 namespace godot {
 
-class Variant;
-
 struct Plane {
 	Vector3 normal;
 	real_t d = 0;
@@ -15,12 +13,9 @@ struct Plane {
 	constexpr Plane(real_t p_a, real_t p_b, real_t p_c, real_t p_d) : normal(p_a, p_b, p_c), d(p_d) {}
 	constexpr Plane(const Vector3 &p_normal, real_t p_d = 0.0) : normal(p_normal), d(p_d) {}
 	Plane(const Vector3 &p_normal, const Vector3 &p_point) : normal(p_normal), d(p_normal.dot(p_point)) {}
-	Plane(const Vector3 &p_point1, const Vector3 &p_point2, const Vector3 &p_point3, ClockDirection p_dir = CLOCKWISE);
 
 	void set_normal(const Vector3 &p_normal) { normal = p_normal; }
 	Vector3 get_normal() const { return normal; }
-	void normalize() { *this = normalized(); }
-	Plane normalized() const;
 
 	Vector3 get_center() const { return normal * d; }
 	bool is_point_over(const Vector3 &p_point) const { return normal.dot(p_point) > d; }
@@ -29,13 +24,7 @@ struct Plane {
 		return Math::abs(distance_to(p_point)) <= p_tolerance;
 	}
 
-	bool intersect_3(const Plane &p_plane1, const Plane &p_plane2, Vector3 *r_result = nullptr) const;
 	bool intersects_ray(const Vector3 &p_from, const Vector3 &p_dir, Vector3 *p_intersection) const;
-	bool intersects_segment(const Vector3 &p_begin, const Vector3 &p_end, Vector3 *p_intersection) const;
-	// For callers by name: nil where there is no such point.
-	Variant intersect_3_bind(const Plane &p_plane1, const Plane &p_plane2) const;
-	Variant intersects_ray_bind(const Vector3 &p_from, const Vector3 &p_dir) const;
-	Variant intersects_segment_bind(const Vector3 &p_begin, const Vector3 &p_end) const;
 
 	Vector3 project(const Vector3 &p_point) const { return p_point - normal * distance_to(p_point); }
 

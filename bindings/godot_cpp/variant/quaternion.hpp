@@ -21,10 +21,6 @@ struct Quaternion {
 
 	constexpr Quaternion() : components{ 0, 0, 0, 1 } {}
 	constexpr Quaternion(real_t p_x, real_t p_y, real_t p_z, real_t p_w) : components{ p_x, p_y, p_z, p_w } {}
-	Quaternion(const Vector3 &p_axis, real_t p_angle);
-	// The shortest arc from one direction to the other.
-	Quaternion(const Vector3 &p_v0, const Vector3 &p_v1);
-	static Quaternion from_euler(const Vector3 &p_euler);
 
 	real_t &operator[](int p_idx) { return components[p_idx]; }
 	const real_t &operator[](int p_idx) const { return components[p_idx]; }
@@ -43,24 +39,7 @@ struct Quaternion {
 	}
 
 	Quaternion inverse() const { return Quaternion(-x, -y, -z, w); }
-	Quaternion log() const;
-	Quaternion exp() const;
 	real_t dot(const Quaternion &p_q) const { return x * p_q.x + y * p_q.y + z * p_q.z + w * p_q.w; }
-	real_t angle_to(const Quaternion &p_to) const;
-	Vector3 get_euler(EulerOrder p_order = EULER_ORDER_YXZ) const;
-
-	Quaternion slerp(const Quaternion &p_to, real_t p_weight) const;
-	Quaternion slerpni(const Quaternion &p_to, real_t p_weight) const;
-	Quaternion spherical_cubic_interpolate(
-			const Quaternion &p_b, const Quaternion &p_pre_a, const Quaternion &p_post_b, real_t p_weight) const;
-
-	Vector3 get_axis() const;
-	real_t get_angle() const;
-
-	void operator*=(const Quaternion &p_q) { *this = *this * p_q; }
-	Quaternion operator*(const Quaternion &p_q) const;
-	Vector3 xform(const Vector3 &p_v) const;
-	Vector3 xform_inv(const Vector3 &p_v) const { return inverse().xform(p_v); }
 
 	void operator+=(const Quaternion &p_q) { *this = *this + p_q; }
 	void operator-=(const Quaternion &p_q) { *this = *this - p_q; }
@@ -76,9 +55,6 @@ struct Quaternion {
 	bool operator!=(const Quaternion &p_q) const { return !(*this == p_q); }
 
 	operator String() const;
-
-private: // The binding layer that games ship with lacks it.
-	Vector3 operator*(const Vector3 &p_v) const { return xform(p_v); }
 };
 
 inline Quaternion operator*(real_t p_real, const Quaternion &p_quaternion) {

@@ -13,8 +13,6 @@ struct Rect2 : RectBase<Rect2, Vector2, real_t> {
 	using RectBase::RectBase;
 
 	using RectBase::intersects;
-	bool intersects(const Rect2 &p_rect, bool p_include_borders) const;
-	Vector2 get_support(const Vector2 &p_direction) const;
 	bool is_equal_approx(const Rect2 &p_rect) const {
 		return position.is_equal_approx(p_rect.position) && size.is_equal_approx(p_rect.size);
 	}

@@ -6,7 +6,6 @@
 
 namespace godot {
 
-class PackedVector2Array;
 class String;
 
 // Two axes and an origin. M[column][row]: x' = axis_x * x + axis_y * y + origin.
@@ -27,14 +26,9 @@ struct Transform2D {
 	const Vector2 &operator[](int p_idx) const { return columns[p_idx]; }
 	Vector2 &operator[](int p_idx) { return columns[p_idx]; }
 
-	void invert();
-	Transform2D inverse() const;
 	Transform2D affine_inverse() const;
 
-	void set_rotation(real_t p_rot);
 	real_t get_rotation() const;
-	real_t get_skew() const;
-	void set_skew(real_t p_angle);
 	void set_rotation_scale_and_skew(real_t p_rot, const Size2 &p_scale, real_t p_skew);
 	void rotate(real_t p_angle) { *this = rotated(p_angle); }
 	void scale(const Size2 &p_scale);
@@ -50,26 +44,16 @@ struct Transform2D {
 	Transform2D translated(const Vector2 &p_offset) const;
 	Transform2D translated_local(const Vector2 &p_offset) const;
 	Transform2D rotated(real_t p_angle) const;
-	Transform2D rotated_local(real_t p_angle) const;
 
 	void orthonormalize();
 	Transform2D orthonormalized() const;
 	real_t determinant() const { return columns[0].x * columns[1].y - columns[0].y * columns[1].x; }
-	bool is_conformal() const;
 	bool is_equal_approx(const Transform2D &p_transform) const;
-	bool is_finite() const;
-	Transform2D looking_at(const Vector2 &p_target) const;
 
 	bool operator==(const Transform2D &p_transform) const;
 	bool operator!=(const Transform2D &p_transform) const { return !(*this == p_transform); }
 
-	void operator*=(const Transform2D &p_transform);
 	Transform2D operator*(const Transform2D &p_transform) const;
-	void operator*=(real_t p_val);
-	Transform2D operator*(real_t p_val) const;
-	Transform2D operator/(real_t p_val) const { return *this * (1 / p_val); }
-
-	Transform2D interpolate_with(const Transform2D &p_transform, real_t p_c) const;
 
 	Vector2 basis_xform(const Vector2 &p_vec) const { return Vector2(tdotx(p_vec), tdoty(p_vec)); }
 	Vector2 basis_xform_inv(const Vector2 &p_vec) const {
@@ -78,9 +62,6 @@ struct Transform2D {
 	Vector2 xform(const Vector2 &p_vec) const { return basis_xform(p_vec) + columns[2]; }
 	Vector2 xform_inv(const Vector2 &p_vec) const { return basis_xform_inv(p_vec - columns[2]); }
 	Rect2 xform(const Rect2 &p_rect) const;
-	Rect2 xform_inv(const Rect2 &p_rect) const;
-	PackedVector2Array xform(const PackedVector2Array &p_array) const;
-	PackedVector2Array xform_inv(const PackedVector2Array &p_array) const;
 
 	operator String() const;
 

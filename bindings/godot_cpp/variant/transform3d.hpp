@@ -7,8 +7,6 @@
 
 namespace godot {
 
-class PackedVector3Array;
-
 struct Transform3D {
 	Basis basis;
 	Vector3 origin;
@@ -26,18 +24,6 @@ struct Transform3D {
 	Transform3D inverse() const;
 	Transform3D affine_inverse() const;
 
-	void rotate(const Vector3 &p_axis, real_t p_angle) { *this = rotated(p_axis, p_angle); }
-	Transform3D rotated(const Vector3 &p_axis, real_t p_angle) const;
-	Transform3D rotated_local(const Vector3 &p_axis, real_t p_angle) const;
-
-	void set_look_at(const Vector3 &p_eye, const Vector3 &p_target, const Vector3 &p_up = Vector3(0, 1, 0),
-			bool p_use_model_front = false);
-	Transform3D looking_at(
-			const Vector3 &p_target, const Vector3 &p_up = Vector3(0, 1, 0), bool p_use_model_front = false) const;
-
-	void scale(const Vector3 &p_scale) { *this = scaled(p_scale); }
-	Transform3D scaled(const Vector3 &p_scale) const;
-	Transform3D scaled_local(const Vector3 &p_scale) const;
 	void scale_basis(const Vector3 &p_scale) { basis.scale(p_scale); }
 	Transform3D translated(const Vector3 &p_translation) const { return Transform3D(basis, origin + p_translation); }
 	Transform3D translated_local(const Vector3 &p_translation) const {
@@ -51,12 +37,9 @@ struct Transform3D {
 
 	void orthonormalize() { basis.orthonormalize(); }
 	Transform3D orthonormalized() const { return Transform3D(basis.orthonormalized(), origin); }
-	void orthogonalize() { basis.orthogonalize(); }
-	Transform3D orthogonalized() const { return Transform3D(basis.orthogonalized(), origin); }
 	bool is_equal_approx(const Transform3D &p_transform) const {
 		return basis.is_equal_approx(p_transform.basis) && origin.is_equal_approx(p_transform.origin);
 	}
-	bool is_finite() const { return basis.is_finite() && origin.is_finite(); }
 
 	bool operator==(const Transform3D &p_transform) const {
 		return basis == p_transform.basis && origin == p_transform.origin;
@@ -65,29 +48,19 @@ struct Transform3D {
 
 	Vector3 xform(const Vector3 &p_vector) const { return basis.xform(p_vector) + origin; }
 	AABB xform(const AABB &p_aabb) const;
-	PackedVector3Array xform(const PackedVector3Array &p_array) const;
-	Plane xform(const Plane &p_plane) const;
 	// Right only while the basis is orthonormal.
 	Vector3 xform_inv(const Vector3 &p_vector) const { return basis.xform_inv(p_vector - origin); }
-	AABB xform_inv(const AABB &p_aabb) const;
-	PackedVector3Array xform_inv(const PackedVector3Array &p_array) const;
-	Plane xform_inv(const Plane &p_plane) const;
 
 	void operator*=(const Transform3D &p_transform) { *this = *this * p_transform; }
 	Transform3D operator*(const Transform3D &p_transform) const {
 		return Transform3D(basis * p_transform.basis, xform(p_transform.origin));
 	}
-	Transform3D operator*(real_t p_val) const { return Transform3D(basis * p_val, origin * p_val); }
-	Transform3D operator/(real_t p_val) const { return *this * (1 / p_val); }
-
-	Transform3D interpolate_with(const Transform3D &p_transform, real_t p_c) const;
 
 	operator String() const;
 
 private: // The binding layer that games ship with lacks it.
 	Vector3 operator*(const Vector3 &p_vector) const { return xform(p_vector); }
 	AABB operator*(const AABB &p_aabb) const { return xform(p_aabb); }
-	Plane operator*(const Plane &p_plane) const { return xform(p_plane); }
 };
 
 } // namespace godot

@@ -19,7 +19,6 @@ struct Vector2 : SpatialVector<Vector2, 2> {
 	static Vector2 from_angle(real_t p_angle) { return Vector2(Math::cos(p_angle), Math::sin(p_angle)); }
 	Vector2 rotated(real_t p_by) const;
 	Vector2 orthogonal() const { return Vector2(y, -x); }
-	Vector2 slerp(const Vector2 &p_to, real_t p_weight) const;
 	real_t aspect() const { return width / height; }
 
 	operator String() const;

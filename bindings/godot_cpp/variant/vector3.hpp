@@ -17,13 +17,10 @@ struct Vector3 : SpatialVector<Vector3, 3> {
 	Vector3 cross(const Vector3 &p_with) const {
 		return Vector3(y * p_with.z - z * p_with.y, z * p_with.x - x * p_with.z, x * p_with.y - y * p_with.x);
 	}
-	Basis outer(const Vector3 &p_with) const;
 	real_t angle_to(const Vector3 &p_to) const { return Math::atan2(cross(p_to).length(), dot(p_to)); }
 	real_t signed_angle_to(const Vector3 &p_to, const Vector3 &p_axis) const;
 	void rotate(const Vector3 &p_axis, real_t p_angle) { *this = rotated(p_axis, p_angle); }
 	Vector3 rotated(const Vector3 &p_axis, real_t p_angle) const;
-	Vector3 slerp(const Vector3 &p_to, real_t p_weight) const;
-	Vector2 octahedron_encode() const;
 
 	operator String() const;
 	operator Vector3i() const;

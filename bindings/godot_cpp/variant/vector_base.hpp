@@ -238,17 +238,6 @@ struct RealVector : VectorBase<V, real_t, N> {
 	V lerp(const V &p_to, real_t p_weight) const {
 		return by_axis([&](int i) { return Math::lerp(coord[i], p_to[i], p_weight); });
 	}
-	V cubic_interpolate(const V &p_b, const V &p_pre_a, const V &p_post_b, real_t p_weight) const {
-		return by_axis(
-				[&](int i) { return Math::cubic_interpolate(coord[i], p_b[i], p_pre_a[i], p_post_b[i], p_weight); });
-	}
-	V cubic_interpolate_in_time(const V &p_b, const V &p_pre_a, const V &p_post_b, real_t p_weight, real_t p_b_t,
-			real_t p_pre_a_t, real_t p_post_b_t) const {
-		return by_axis([&](int i) {
-			return Math::cubic_interpolate_in_time(
-					coord[i], p_b[i], p_pre_a[i], p_post_b[i], p_weight, p_b_t, p_pre_a_t, p_post_b_t);
-		});
-	}
 
 	bool is_equal_approx(const V &p_v) const {
 		return is_each([&](int i) { return Math::is_equal_approx(coord[i], p_v[i]); });
@@ -296,16 +285,6 @@ struct SpatialVector : RealVector<V, N> {
 	V slide(const V &p_normal) const { return self() - p_normal * this->dot(p_normal); }
 	V reflect(const V &p_normal) const { return p_normal * real_t(2) * this->dot(p_normal) - self(); }
 	V bounce(const V &p_normal) const { return -reflect(p_normal); }
-	V bezier_interpolate(const V &p_control_1, const V &p_control_2, const V &p_end, real_t p_t) const {
-		return by_axis([&](int i) {
-			return Math::bezier_interpolate(coord[i], p_control_1[i], p_control_2[i], p_end[i], p_t);
-		});
-	}
-	V bezier_derivative(const V &p_control_1, const V &p_control_2, const V &p_end, real_t p_t) const {
-		return by_axis([&](int i) {
-			return Math::bezier_derivative(coord[i], p_control_1[i], p_control_2[i], p_end[i], p_t);
-		});
-	}
 
 protected:
 	using Base::by_axis;

@@ -111,10 +111,10 @@ TEST("Wait For End waits through a hold") {
 	for (const char *kind : { "TWPlaySoundAction", "TWPlayRandomSoundAction" }) {
 		Node *owner = in_tree(node("Node2D", "Owner"));
 		Node *waiting = doing(kind,
-				{ { "stream", sound(0.25) }, { "sounds", Array::make(sound(0.25)) }, { "wait_for_end", true } }, {},
+				{ { "stream", sound(0.5) }, { "sounds", Array::make(sound(0.5)) }, { "wait_for_end", true } }, {},
 				owner);
 		doing("TWPauseSoundAction", { { "what", 2 } }, {}, owner);
-		hear(60);
+		hear(36);
 		CHECK(!has_finished(waiting));
 		doing("TWPauseSoundAction", { { "what", 2 }, { "mode", 1 } }, {}, owner);
 		hear(10);

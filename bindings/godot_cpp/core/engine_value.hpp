@@ -71,4 +71,18 @@ public:
 	}
 };
 
+// Good for a loop. The standard algorithms take it no more than that of the layer that games ship with.
+template <typename T>
+struct ItemIterator {
+	T *item;
+
+	T &operator*() const { return *item; }
+	ItemIterator &operator++() {
+		++item;
+		return *this;
+	}
+	bool operator==(const ItemIterator &p_other) const { return item == p_other.item; }
+	bool operator!=(const ItemIterator &p_other) const { return item != p_other.item; }
+};
+
 } // namespace godot

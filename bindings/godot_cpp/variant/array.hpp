@@ -41,8 +41,8 @@ public:
 	// Outside the bounds these crash, where get() and set() report an error.
 	const Variant &operator[](int64_t p_index) const;
 	Variant &operator[](int64_t p_index);
-	const Variant *begin() const;
-	const Variant *end() const;
+	ItemIterator<const Variant> begin() const;
+	ItemIterator<const Variant> end() const;
 
 	void set_typed(uint32_t p_type, const StringName &p_class_name, const Variant &p_script);
 

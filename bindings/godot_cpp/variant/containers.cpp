@@ -13,11 +13,11 @@ const Variant &Array::operator[](int64_t p_index) const {
 Variant &Array::operator[](int64_t p_index) {
 	return *static_cast<Variant *>(engine.array_operator_index(_native_ptr(), p_index));
 }
-const Variant *Array::begin() const {
-	return is_empty() ? nullptr : &(*this)[0];
+ItemIterator<const Variant> Array::begin() const {
+	return { is_empty() ? nullptr : &(*this)[0] };
 }
-const Variant *Array::end() const {
-	return begin() + size();
+ItemIterator<const Variant> Array::end() const {
+	return { begin().item + size() };
 }
 void Array::set_typed(uint32_t p_type, const StringName &p_class_name, const Variant &p_script) {
 	engine.array_set_typed(

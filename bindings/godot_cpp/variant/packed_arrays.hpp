@@ -36,7 +36,7 @@ public:
 	PackedArray() = default;
 	PackedArray(std::initializer_list<T> p_items) {
 		static_cast<Self &>(*this).resize(int64_t(p_items.size()));
-		std::copy(p_items.begin(), p_items.end(), begin());
+		std::copy(p_items.begin(), p_items.end(), ptrw());
 	}
 
 	const T *ptr() const {
@@ -51,10 +51,10 @@ public:
 		CRASH_BAD_INDEX(p_index, self().size());
 		return ptrw()[p_index];
 	}
-	const T *begin() const { return ptr(); }
-	const T *end() const { return ptr() + self().size(); }
-	T *begin() { return ptrw(); }
-	T *end() { return ptrw() + self().size(); }
+	ItemIterator<const T> begin() const { return { ptr() }; }
+	ItemIterator<const T> end() const { return { ptr() + self().size() }; }
+	ItemIterator<T> begin() { return { ptrw() }; }
+	ItemIterator<T> end() { return { ptrw() + self().size() }; }
 
 	Self operator+(const Self &p_other) const {
 		Self sum = self();

@@ -219,12 +219,14 @@ bool TWMachineAction::_get(const StringName &p_name, Variant &r_value) const {
 		r_value = true;
 		return fraction_of_any_type(kind_record());
 	}
-	return get_twin(this, reading, p_name, r_value);
+	return get_twin(this, reading.named(), p_name, r_value);
 }
 
 bool TWMachineAction::_set(const StringName &p_name, const Variant &p_value) {
-	if (set_twin(this, reading, p_name, p_value)) {
-		return true;
+	// Many a setting is only called like a twin.
+	if (is_twin_name(p_name) && !setting_behind(kind_of(this), p_name).is_empty()) {
+		const InspectorRows rows(this);
+		return set_twin(this, reading.share_named(), p_name, p_value);
 	}
 	const SettingRecord *fraction = p_name == TW_NAME("whole_number") ? fraction_of_any_type(kind_record()) : nullptr;
 	if (fraction) {

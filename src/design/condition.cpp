@@ -76,11 +76,16 @@ void TWMachineCondition::_get_property_list(List<PropertyInfo> *p_list) const {
 }
 
 bool TWMachineCondition::_get(const StringName &p_name, Variant &r_value) const {
-	return get_twin(this, reading, p_name, r_value);
+	return get_twin(this, reading.named(), p_name, r_value);
 }
 
 bool TWMachineCondition::_set(const StringName &p_name, const Variant &p_value) {
-	return set_twin(this, reading, p_name, p_value) || has_lost_its_resources(p_value);
+	// Many a setting is only called like a twin.
+	if (!is_twin_name(p_name) || setting_behind(kind_of(this), p_name).is_empty()) {
+		return has_lost_its_resources(p_value);
+	}
+	const InspectorRows rows(this);
+	return set_twin(this, reading.share_named(), p_name, p_value);
 }
 
 void TWMachineCondition::apply_inspector_rules(PropertyInfo &r_property) const {

@@ -3,7 +3,6 @@
 #include "base/per_kind.hpp"
 #include "base/property_records.hpp"
 #include "base/values.hpp"
-#include "editor/inspector.hpp"
 #include "kind_record.hpp"
 
 #include <godot_cpp/classes/class_db_singleton.hpp>
@@ -241,31 +240,27 @@ int32_t godot::starting_run_mode(const Variant &kind) {
 	return whole_part(mode);
 }
 
-// Many a setting is only called like a twin.
 static StringName setting_of(const Object *object, const StringName &property) {
 	return is_twin_name(property) ? setting_behind(kind_of(object), property) : StringName();
 }
 
 bool godot::get_twin(
-		const Object *object, const SettingsFromVariables &reading, const StringName &property, Variant &r_value) {
+		const Object *object, const VariablesBySetting &named, const StringName &property, Variant &r_value) {
 	const StringName setting = setting_of(object, property);
 	if (setting.is_empty()) {
 		return false;
 	}
-	r_value = reading.named().get(setting, StringName());
+	r_value = named.get(setting, StringName());
 	return true;
 }
 
-bool godot::set_twin(
-		Resource *object, SettingsFromVariables &reading, const StringName &property, const Variant &value) {
+bool godot::set_twin(Resource *object, VariablesBySetting &named, const StringName &property, const Variant &value) {
 	const StringName setting = setting_of(object, property);
 	if (setting.is_empty()) {
 		return false;
 	}
-	const InspectorRows rows(object);
 	const StringName variable = holds_nothing(value) ? StringName() : StringName(value.stringify());
 	// A new one: the engine's copy of a resource shares its dictionaries.
-	VariablesBySetting &named = reading.share_named();
 	named = named.duplicate();
 	if (variable.is_empty()) {
 		named.erase(setting);

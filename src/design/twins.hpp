@@ -36,7 +36,7 @@ void list_twins(const Variant &kind, List<PropertyInfo> *r_properties);
 int32_t starting_run_mode(const Variant &kind);
 
 // What the bases answer to the engine for their twins. False when the name is none.
-bool get_twin(const Object *object, const SettingsFromVariables &reading, const StringName &property, Variant &r_value);
-bool set_twin(Resource *object, SettingsFromVariables &reading, const StringName &property, const Variant &value);
+bool get_twin(const Object *object, const VariablesBySetting &named, const StringName &property, Variant &r_value);
+bool set_twin(Resource *object, VariablesBySetting &named, const StringName &property, const Variant &value);
 
 } // namespace godot

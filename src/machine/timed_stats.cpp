@@ -297,6 +297,11 @@ Variant godot::lasting_stat(TWMachineBase *machine, const StringName &stat) {
 	return lasting_of(owner_of(machine, stat), stat, value_held(machine ? machine->id() : 0, stat));
 }
 
+Variant godot::boosted_stat(TWMachineBase *machine, const StringName &stat, const Variant &lasting) {
+	const auto [newest, value] = boosted(owner_of(machine, stat), stat, as_number(lasting));
+	return newest ? with_number(lasting, value) : lasting;
+}
+
 Dictionary godot::lasting_values(TWMachineBase *machine, const Array &stats) {
 	Dictionary values;
 	for (const Variant &stat : stats) {

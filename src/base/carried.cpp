@@ -29,15 +29,20 @@ struct Away {
 };
 
 Lasting<std::vector<Away>> away;
-// Who has just left for good, and the parent that he had.
-HeldNode leaver, left;
+// Those who have left for good in this frame, and the parent that each had before.
+Lasting<HashMap<uint64_t, HeldNode>> left;
 
 bool is_anybody_away() {
 	return !away.get().empty();
 }
 
+Node *parent_left_by(const Node *node) {
+	const HeldNode *before = left.get().getptr(node->get_instance_id());
+	return before ? before->get() : node->get_parent();
+}
+
 Node *parent_at_home(const Node *node) {
-	return is_carried(node) ? first_parent_of(node) : node == leaver.get() ? left.get() : node->get_parent();
+	return is_carried(node) ? first_parent_of(node) : parent_left_by(node);
 }
 
 // Its own child comes before one that it only carries.
@@ -98,20 +103,19 @@ void godot::note_back(Node *node) {
 	}
 }
 
-static void forget_leaver() {
-	leaver = HeldNode();
+static void forget_those_who_left() {
+	left.get().clear();
 	KnownPaths::forget();
 }
 
 void godot::note_leaving(const Node *node) {
-	leaver = HeldNode(node);
-	left = HeldNode(node->get_parent());
-	callable_mp_static(&forget_leaver).call_deferred();
+	left.get()[node->get_instance_id()] = HeldNode(parent_left_by(node));
+	callable_mp_static(&forget_those_who_left).call_deferred();
 }
 
 Node *godot::node_from_home(const Node *from, const NodePath &path) {
-	const bool leads_home = leaver.get() || (is_anybody_away() && names_something(path));
-	if (!leads_home || !from->is_inside_tree()) {
+	const bool leads_home = is_anybody_away() && names_something(path);
+	if ((!leads_home && left.get().is_empty()) || !from->is_inside_tree()) {
 		return nullptr;
 	}
 	Node *at = path.is_absolute() ? nullptr : const_cast<Node *>(from);
@@ -120,7 +124,7 @@ Node *godot::node_from_home(const Node *from, const NodePath &path) {
 		if (!at) {
 			at = from->get_node_or_null("/" + String(name));
 		} else if (is_same(name, TW_NAME(".."))) {
-			at = parent_at_home(at);
+			at = leads_home ? parent_at_home(at) : parent_left_by(at);
 		} else if (!is_same(name, TW_NAME("."))) {
 			at = child_at_home(at, name);
 		}

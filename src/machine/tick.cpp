@@ -86,7 +86,7 @@ void Interpreter::visit(const Visit &p_visit, double p_delta) {
 			slot.heard_player_at = Moment::now().number();
 		}
 	}
-	if (slot.finished && !was_finished) {
+	if (slot.finished != was_finished || slot.entered != p_visit.entered) {
 		after_finish(run, p_visit.slot, p_visit.frame);
 	}
 	over_for = 0.0;
@@ -176,17 +176,14 @@ void Interpreter::enter_if_ready(Run &p_run, uint32_t p_slot) {
 	}
 }
 
-// Whoever waited for the slot starts, as far as each finishes at once, and then the state itself may be done. One that
-// belongs to the other kind of frame is left for that.
+// Whoever waited for the slot to finish or to begin starts, and then the state itself may be done. One that belongs to
+// the other kind of frame is left for that.
 void Interpreter::after_finish(Run &p_run, uint32_t p_slot, Frame p_frame) {
 	visits_are_stale = true;
 	for (uint32_t next = p_slot + 1; next < p_run.slots.size() && p_run.live; next++) {
-		const CompiledAction &action = p_run.actions->slots[next];
-		const bool counts = action.action && !action.is_disabled();
-		if (counts && (!action.waits_for_previous() || !is_ready(p_run, next) || frame_of(action) != p_frame)) {
-			break;
+		if (is_ready(p_run, next) && frame_of(p_run.actions->slots[next]) == p_frame) {
+			enter_if_ready(p_run, next);
 		}
-		enter_if_ready(p_run, next);
 	}
 	check_finished(&p_run);
 }

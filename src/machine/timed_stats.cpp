@@ -11,7 +11,7 @@
 #include <godot_cpp/classes/scene_tree_timer.hpp>
 
 #include <algorithm>
-#include <functional>
+#include <iterator>
 #include <vector>
 
 using namespace godot;
@@ -55,26 +55,28 @@ uint64_t owner_of(TWMachineBase *machine, const StringName &stat) {
 	return !machine || (node && node->is_global_value(stat)) ? 0 : machine->id();
 }
 
-Boosts of_owner(uint64_t owner) {
+const Boosts &of_owner(uint64_t owner) {
+	static const Boosts none;
 	const Boosts *all = boosts.get().getptr(owner);
-	return all ? *all : Boosts();
+	return all ? *all : none;
 }
 
 template <typename F>
 Boosts those(uint64_t owner, F is_meant) {
-	Boosts found = of_owner(owner);
-	found.erase(std::remove_if(found.begin(), found.end(), std::not_fn(is_meant)), found.end());
+	Boosts found;
+	const Boosts &all = of_owner(owner);
+	std::copy_if(all.begin(), all.end(), std::back_inserter(found), is_meant);
 	return found;
 }
 
 template <typename F>
 Boosts taken_out(uint64_t owner, F is_meant) {
 	const Boosts taken = those(owner, is_meant);
-	const Boosts left = those(owner, std::not_fn(is_meant));
-	if (left.empty()) {
+	Boosts *all = taken.empty() ? nullptr : boosts.get().getptr(owner);
+	if (all && taken.size() == all->size()) {
 		boosts.get().erase(owner);
-	} else {
-		boosts.get()[owner] = left;
+	} else if (all) {
+		all->erase(std::remove_if(all->begin(), all->end(), is_meant), all->end());
 	}
 	return taken;
 }
@@ -107,7 +109,7 @@ Variant value_held(uint64_t owner, const StringName &stat) {
 }
 
 Variant lasting_of(uint64_t owner, const StringName &stat, Variant value) {
-	const Boosts all = of_owner(owner);
+	const Boosts &all = of_owner(owner);
 	for (auto boost = all.rbegin(); boost != all.rend(); ++boost) {
 		value = is_same(boost->stat, stat) ? boost->below(value) : value;
 	}
@@ -293,6 +295,11 @@ void godot::take_over_boosts(TWMachineBase *machine, const TWMachineBase *from, 
 
 Variant godot::lasting_stat(TWMachineBase *machine, const StringName &stat) {
 	return lasting_of(owner_of(machine, stat), stat, value_held(machine ? machine->id() : 0, stat));
+}
+
+Variant godot::boosted_stat(TWMachineBase *machine, const StringName &stat, const Variant &lasting) {
+	const auto [newest, value] = boosted(owner_of(machine, stat), stat, as_number(lasting));
+	return newest ? with_number(lasting, value) : lasting;
 }
 
 Dictionary godot::lasting_values(TWMachineBase *machine, const Array &stats) {

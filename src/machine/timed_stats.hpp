@@ -33,6 +33,8 @@ void end_boosts(const TWMachineBase *machine);
 void take_over_boosts(TWMachineBase *machine, const TWMachineBase *from, const StringName &stat);
 
 Variant lasting_stat(TWMachineBase *machine, const StringName &stat);
+// What the running changes make of it.
+Variant boosted_stat(TWMachineBase *machine, const StringName &stat, const Variant &lasting);
 Dictionary lasting_values(TWMachineBase *machine, const Array &stats);
 
 } // namespace godot

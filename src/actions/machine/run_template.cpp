@@ -118,13 +118,14 @@ static bool take_back(Work<TWRunTemplateAction> &work, bool is_done) {
 			continue;
 		}
 		const Variant value = own_copy(inner->get_value(name));
-		take_over_boosts(work.machine, inner, name);
 		if (!handed.has(name)) {
 			changed[name] = value;
 			set.push_back(name);
 		} else if (!same_value(value, handed[name])) {
-			changed[name] = changed_too(work.variable(name), handed[name], value);
+			changed[name] = boosted_stat(
+					inner, name, changed_too(work.variable(name), handed[name], lasting_stat(inner, name)));
 		}
+		take_over_boosts(work.machine, inner, name);
 		handed[name] = own_copy(value);
 	}
 	// Twice, as one may be the limit of another that comes before it. From here on the machine may be gone.

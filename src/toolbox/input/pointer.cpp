@@ -190,8 +190,11 @@ static Node *taking_clicks(Viewport *view) {
 		return nullptr;
 	}
 	Node *taker = taking_clicks(view->get_parent()->get_viewport());
-	const bool is_in_the_way = taker && taker != frame && taker->get_class() != "Control" && lies_over(taker, frame);
-	return is_in_the_way ? taker : nullptr;
+	if (!taker || taker == frame || taker->get_class() == "Control") {
+		return nullptr;
+	}
+	const bool is_beside = !view->get_visible_rect().has_point(view->get_mouse_position());
+	return is_beside || lies_over(taker, frame) ? taker : nullptr;
 }
 
 bool godot::is_pointer_over_ui(Viewport *view) {

@@ -123,7 +123,7 @@ static Control *stops_above(CanvasItem *item) {
 	return nullptr;
 }
 
-// What controls only pass on reaches the game after all. A frame passes clicks to the game that is drawn in it.
+// What controls only pass on reaches the game after all. A frame that does so passes clicks to the game drawn in it.
 static Control *control_taking_clicks(const Viewport *view) {
 	Control *control = view->gui_get_hovered_control();
 	if (!control || !control->is_visible_in_tree() || control->get_mouse_filter() == Control::MOUSE_FILTER_IGNORE) {
@@ -199,7 +199,8 @@ static Node *taking_clicks(Viewport *view) {
 
 bool godot::is_pointer_over_ui(Viewport *view) {
 	Node *taker = view && view->is_inside_tree() ? taking_clicks(view) : nullptr;
-	if (!Object::cast_to<SubViewportContainer>(taker)) {
+	const SubViewportContainer *frame = Object::cast_to<SubViewportContainer>(taker);
+	if (!frame || frame->get_mouse_filter() == Control::MOUSE_FILTER_STOP) {
 		return taker;
 	}
 	return first_child(taker, [](Node *inner) { return is_pointer_over_ui(Object::cast_to<Viewport>(inner)); });

@@ -73,15 +73,19 @@ func _process(delta: float) -> void:
 func _unhandled_input(event: InputEvent) -> void:
 	if _talking and event.is_action("ui_accept"):
 		get_viewport().set_input_as_handled()
-		_hear(event)
+		if not _is_click(event):
+			_hear(event)
 
 
 ## The engine makes a click of each tap, or a tap of each click. That one is left out.
 func _input(event: InputEvent) -> void:
-	var is_click: bool = event is InputEventMouseButton and event.button_index == MOUSE_BUTTON_LEFT
-	if _talking and (is_click or event is InputEventScreenTouch) and event.device != InputEvent.DEVICE_ID_EMULATION \
+	if _talking and _is_click(event) and event.device != InputEvent.DEVICE_ID_EMULATION \
 			and Mouse.clicks_on_the_game(get_viewport(), self):
 		_hear(event)
+
+
+func _is_click(event: InputEvent) -> bool:
+	return event is InputEventScreenTouch or (event is InputEventMouseButton and event.button_index == MOUSE_BUTTON_LEFT)
 
 
 ## It moves on when the key is let go: whoever is listening for the press again by then would hear the same one.

@@ -167,7 +167,6 @@ static void take(Work<TWTakeScreenshotAction> &work) {
 		return work.finish();
 	}
 	Window *root = work.tree()->get_root();
-	RenderingServer *renderer = RenderingServer::get_singleton();
 	const Array items;
 	const Array layers;
 	const Array focused;
@@ -190,16 +189,17 @@ static void take(Work<TWTakeScreenshotAction> &work) {
 					saved.call(path);
 				}
 			});
-	renderer->connect(TW_NAME("frame_post_draw"), drawn, Object::CONNECT_ONE_SHOT);
-	if (work->hide_ui) {
-		// Just before the frame is drawn, or a menu that is closed until then would be shown again.
-		const Callable hide = late_call(
-				root, "Take Screenshot: hide the UI", [items, layers, focused](Window *root, const LateArguments &) {
+	// Just before the frame is drawn, or a menu that is closed until then would be shown again. A thread that draws may
+	// tell only now that it has drawn the frame before.
+	const Callable begun = late_call(root, "Take Screenshot: frame begun",
+			[items, layers, focused, drawn, hides = work->hide_ui](Window *root, const LateArguments &) {
+				RenderingServer::get_singleton()->connect(TW_NAME("frame_post_draw"), drawn, Object::CONNECT_ONE_SHOT);
+				if (hides) {
 					Array(focused).push_back(root->gui_get_focus_owner());
 					hide_ui_under(root, items, layers, false);
-				});
-		renderer->connect(TW_NAME("frame_pre_draw"), hide, Object::CONNECT_ONE_SHOT);
-	}
+				}
+			});
+	RenderingServer::get_singleton()->connect(TW_NAME("frame_pre_draw"), begun, Object::CONNECT_ONE_SHOT);
 	// In low processor mode no frame is drawn until something has been written.
 	root->set_canvas_transform(root->get_canvas_transform());
 }

@@ -196,7 +196,7 @@ static void go_on(Work<TWDragAction> &work, double) {
 		lifted = own.grip->end ? own.grip->end : lifted_at(work.tree(), own.grip->finger);
 	}
 	// What was let go in a pause lies where it was. The pointer has long been elsewhere, to click on Resume.
-	if (is_held || lifted) {
+	if (is_held || !stood_still_at(work.machine, player_acted)) {
 		if (const std::optional<Vector3> pointer = pointer_beside(carried, own.height, lifted)) {
 			set_position_of(carried, *pointer + own.offset);
 		}

@@ -123,7 +123,7 @@ static Control *stops_above(CanvasItem *item) {
 	return nullptr;
 }
 
-// What controls only pass on reaches the game after all. A frame passes clicks to the game that is drawn in it.
+// What controls only pass on reaches the game after all. A frame that does so passes clicks to the game drawn in it.
 static Control *control_taking_clicks(const Viewport *view) {
 	Control *control = view->gui_get_hovered_control();
 	if (!control || !control->is_visible_in_tree() || control->get_mouse_filter() == Control::MOUSE_FILTER_IGNORE) {
@@ -190,13 +190,17 @@ static Node *taking_clicks(Viewport *view) {
 		return nullptr;
 	}
 	Node *taker = taking_clicks(view->get_parent()->get_viewport());
-	const bool is_in_the_way = taker && taker != frame && taker->get_class() != "Control" && lies_over(taker, frame);
-	return is_in_the_way ? taker : nullptr;
+	if (!taker || taker == frame || taker->get_class() == "Control") {
+		return nullptr;
+	}
+	const bool is_beside = !view->get_visible_rect().has_point(view->get_mouse_position());
+	return is_beside || lies_over(taker, frame) ? taker : nullptr;
 }
 
 bool godot::is_pointer_over_ui(Viewport *view) {
 	Node *taker = view && view->is_inside_tree() ? taking_clicks(view) : nullptr;
-	if (!Object::cast_to<SubViewportContainer>(taker)) {
+	const SubViewportContainer *frame = Object::cast_to<SubViewportContainer>(taker);
+	if (!frame || frame->get_mouse_filter() == Control::MOUSE_FILTER_STOP) {
 		return taker;
 	}
 	return first_child(taker, [](Node *inner) { return is_pointer_over_ui(Object::cast_to<Viewport>(inner)); });

@@ -6,7 +6,7 @@
 namespace godot {
 
 // For the kinds whose last settings say how long a change takes.
-class FadingAction : public ActionThatEnds {
+class FadingAction : public ActionWithoutUpdates {
 public:
 	double duration = 0;
 	int64_t curve = 0;
@@ -16,7 +16,6 @@ public:
 	bool finishes_as_it_starts_default() const override {
 		return (duration <= 0 && is_typed_in("duration")) || !wait_for_end;
 	}
-	bool needs_every_tick_default() const override { return false; }
 
 	Pace pace(const char *known_as = nullptr) const {
 		Pace pace = { duration, wait_for_end, curve, easing };

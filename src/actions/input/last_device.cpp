@@ -4,7 +4,7 @@
 
 using namespace godot;
 
-class TWLastDeviceAction : public TWMachineAction {
+class TWLastDeviceAction : public ActionThatEnds {
 	TW_KIND(TWLastDeviceAction, TWMachineAction,
 			"Put which device the player used last into a variable, as keyboard, mouse, gamepad or touch, and send an event when it changes, so the buttons shown on the screen can change with it, from \"Press E\" at the keyboard to \"Press A\" on a pad.")
 
@@ -27,7 +27,6 @@ class TWLastDeviceAction : public TWMachineAction {
 	}
 	// The add-on tells of every change. The one update that it needs is the one that finishes it.
 	bool needs_every_tick_default() const override { return !repeats(); }
-	bool works_after_finishing_default() const override { return false; }
 };
 
 static bool store_pad_kind(const Work<TWLastDeviceAction> &work) {

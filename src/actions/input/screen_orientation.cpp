@@ -7,7 +7,7 @@ using namespace godot;
 
 enum { CANNOT_TURN, UNFIT_VARIABLE };
 
-class TWScreenOrientationAction : public TWMachineAction {
+class TWScreenOrientationAction : public ActionThatEnds {
 	TW_KIND(TWScreenOrientationAction, TWMachineAction,
 			"Know whether the screen is held upright or on its side, or turn it. Think of a puzzle that plays upright but shows its map on its side, a racing game that asks to be held sideways, or a menu that lays itself out again when the phone is turned. Get puts the words portrait or landscape into a variable, from the shape of the game's window, and can send an event each time it turns while the state runs. That works everywhere, a computer's window included. Set turns the screen to one of Godot's orientations. Only phones and tablets can turn. On a computer it prints a warning that it cannot. The orientation a game starts in is set in Project Settings, under Display > Window > Handheld.")
 
@@ -39,7 +39,6 @@ class TWScreenOrientationAction : public TWMachineAction {
 		return parts.is_empty() ? String("Read which way the screen is held (pick a variable)")
 								: String(", ").join(parts);
 	}
-	bool works_after_finishing_default() const override { return false; }
 
 	TW_WARNING(_warn_orientation, TWMachineBase *m, int32_t index, int32_t which, const Variant &now,
 			const String &words) {

@@ -7,7 +7,7 @@ using namespace godot;
 
 enum { NO_NODE, NO_PLACE, NO_CAMERA, BEHIND_THE_CAMERA, CANNOT_WARP };
 
-class TWWarpMouseAction : public TWMachineAction {
+class TWWarpMouseAction : public ActionThatEnds {
 	TW_KIND(TWWarpMouseAction, TWMachineAction,
 			"Move the mouse pointer, such as to the middle of the screen when a menu opens, onto the first button of a shop, onto the enemy a tutorial is pointing out, or back where it was after a cutscene. It jumps there at once, as if the player had moved the mouse. Only a computer has a pointer that can be moved. On a phone, a tablet or a web page the pointer stays put, and a warning is printed once.")
 
@@ -27,7 +27,6 @@ class TWWarpMouseAction : public TWMachineAction {
 				return "Move the mouse pointer to the middle of the screen";
 		}
 	}
-	bool works_after_finishing_default() const override { return false; }
 
 	// Where the pointer would go, or nil.
 	TW_BOUND(Variant, place_on_screen, TWMachineBase *m, int32_t index) const;

@@ -8,7 +8,7 @@ using namespace godot;
 
 enum { NO_NODE, NO_PARENT, TOP_OF_THE_SCENE, UNDER_ITSELF };
 
-class TWReparentAction : public TWMachineAction {
+class TWReparentAction : public ActionThatEnds {
 	TW_KIND(TWReparentAction, TWMachineAction,
 			"Move a node, and everything under it, to sit under another node, its new parent. Think of a sword picked up into the hand, a passenger stepping onto a moving platform so it rides along, a key dropped back into the level, or a card moved from the deck to the hand. It moves with its new parent from then on. Keep Global Transform leaves it where it is in the world as it changes parent, as Godot's reparent() does. Off, it keeps its place relative to its parent, and jumps to the same spot on the new one.")
 
@@ -21,7 +21,6 @@ class TWReparentAction : public TWMachineAction {
 				String(keep_global_transform ? "" : ", in the same place relative to it");
 	}
 	bool finishes_as_it_starts_default() const override { return true; }
-	bool works_after_finishing_default() const override { return false; }
 
 	TW_WARNING(_warn_reparent, TWMachineBase *m, int32_t index, int32_t which, Node *node, Node *parent) {
 		static constexpr Warning warnings[] = {

@@ -26,4 +26,12 @@ struct VariantObjectClassChecker<T *> {
 	}
 };
 
+// Most arguments are one of these. Else each would be copied, only to find that it is no object.
+template <>
+struct VariantObjectClassChecker<StringName> {
+	static bool check(const Variant *) { return true; }
+};
+template <>
+struct VariantObjectClassChecker<Variant> : VariantObjectClassChecker<StringName> {};
+
 } // namespace godot

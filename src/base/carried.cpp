@@ -36,13 +36,9 @@ bool is_anybody_away() {
 	return !away.get().empty();
 }
 
-Node *parent_left_by(const Node *node) {
+Node *parent_at_home(const Node *node, bool may_be_carried = true) {
 	const HeldNode *before = left.get().getptr(node->get_instance_id());
-	return before ? before->get() : node->get_parent();
-}
-
-Node *parent_at_home(const Node *node) {
-	return is_carried(node) ? first_parent_of(node) : parent_left_by(node);
+	return may_be_carried && is_carried(node) ? first_parent_of(node) : before ? before->get() : node->get_parent();
 }
 
 // Its own child comes before one that it only carries.
@@ -109,7 +105,7 @@ static void forget_those_who_left() {
 }
 
 void godot::note_leaving(const Node *node) {
-	left.get()[node->get_instance_id()] = HeldNode(parent_left_by(node));
+	left.get()[node->get_instance_id()] = HeldNode(parent_at_home(node, false));
 	callable_mp_static(&forget_those_who_left).call_deferred();
 }
 
@@ -124,7 +120,7 @@ Node *godot::node_from_home(const Node *from, const NodePath &path) {
 		if (!at) {
 			at = from->get_node_or_null("/" + String(name));
 		} else if (is_same(name, TW_NAME(".."))) {
-			at = leads_home ? parent_at_home(at) : parent_left_by(at);
+			at = parent_at_home(at, leads_home);
 		} else if (!is_same(name, TW_NAME("."))) {
 			at = child_at_home(at, name);
 		}

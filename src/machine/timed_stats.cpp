@@ -81,10 +81,6 @@ Boosts taken_out(uint64_t owner, F is_meant) {
 	return taken;
 }
 
-bool any(const Boost &) {
-	return true;
-}
-
 // The machine's, and what one that has gone left behind.
 auto by(const TWMachineBase *machine, const StringName &stat, const String &source) {
 	return [=](const Boost &boost) {
@@ -251,7 +247,7 @@ void godot::forget_time(TWMachineBase *machine, const StringName &stat, const St
 
 void godot::forget_times(TWMachineBase *machine) {
 	ERR_FAIL_NULL(machine);
-	taken_out(machine->id(), any);
+	boosts.get().erase(machine->id());
 	taken_out(0, [&](const Boost &boost) { return boost.machine == machine->id(); });
 	// Whoever puts saved values in their place doesn't know of these.
 	end_each(0, [](const Boost &boost) { return !machine_with(boost.machine); });
@@ -280,7 +276,7 @@ void godot::end_boosts(TWMachineBase *machine, const StringName &stat) {
 }
 
 void godot::end_boosts(const TWMachineBase *machine) {
-	end_each(machine->id(), any);
+	end_each(machine->id(), [](const Boost &) { return true; });
 }
 
 void godot::take_over_boosts(TWMachineBase *machine, const TWMachineBase *from, const StringName &stat) {

@@ -160,12 +160,15 @@ static Window *window_over(const Viewport *view) {
 	if (!window || window->is_embedded() || window->is_embedding_subwindows()) {
 		return embedded_window_over(view);
 	}
-	const DisplayServer *desktop = DisplayServer::get_singleton();
-	int32_t number = desktop->window_get_active_popup();
-	if (number < 0) {
-		number = desktop->get_window_at_screen_position(desktop->mouse_get_position());
-	}
-	const uint64_t id = number < 0 ? 0 : desktop->window_get_attached_instance_id(number);
+	// The desktop takes its time to answer.
+	static running::OnceAFrame<uint64_t> under_pointer;
+	const uint64_t id = under_pointer.get([] {
+		const DisplayServer *desktop = DisplayServer::get_singleton();
+		const int32_t popup = desktop->window_get_active_popup();
+		const int32_t number =
+				popup < 0 ? desktop->get_window_at_screen_position(desktop->mouse_get_position()) : popup;
+		return number < 0 ? 0 : desktop->window_get_attached_instance_id(number);
+	});
 	Window *other = Object::cast_to<Window>(ObjectDB::get_instance(id));
 	return other != view ? other : nullptr;
 }

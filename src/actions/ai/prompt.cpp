@@ -17,7 +17,6 @@
 #include <godot_cpp/classes/label3d.hpp>
 #include <godot_cpp/classes/node2d.hpp>
 #include <godot_cpp/classes/scene_tree.hpp>
-#include <godot_cpp/classes/window.hpp>
 
 #include <algorithm>
 #include <vector>
@@ -169,8 +168,7 @@ bool godot::can_show_prompt(const Node *node) {
 
 void godot::float_prompt(TWMachineBase *machine, HeldNode &floating, Node *thing, const String &text) {
 	const bool in_2d = is_2d(thing);
-	Node *scene = scene_beside(thing);
-	Node *home = scene ? scene : thing->get_tree()->get_root();
+	Node *home = scene_beside(thing);
 	Node *label = floating.get();
 	if (!label || label->get_parent() != home || is_2d(label) != in_2d) {
 		remove_floating_prompt(floating);

@@ -115,8 +115,7 @@ public:
 	Ground(Node *body, const StringName &p_gold_variable) : centre(position_of(body)), gold_variable(p_gold_variable) {
 		SceneTree *tree = body->is_inside_tree() ? body->get_tree() : nullptr;
 		const Node *player = tree ? tree->get_first_node_in_group(TW_NAME("player")) : nullptr;
-		Node *scene = tree ? scene_beside(body) : nullptr;
-		home = scene ? scene : body->get_parent();
+		home = tree ? scene_beside(body) : body->get_parent();
 		is_a_line = is_side_on(body) || (player && is_side_on(player));
 	}
 

@@ -264,8 +264,7 @@ static void fire(Work<Pattern> &work) {
 	const bool has_target = has_a_flat_place(target);
 	const Volley volley = plan(work, from, has_target ? target : nullptr);
 	const HeldNode shooter(from);
-	Node *scene = from->is_inside_tree() ? scene_beside(from) : tree->get_current_scene();
-	const HeldNode parent(scene ? scene : from->get_parent());
+	const HeldNode parent(from->is_inside_tree() ? scene_beside(from) : tree->get_current_scene());
 
 	if (is_empty(work->hits_group)) {
 		TW_WARN(work, _warn_bullets, HITS_NOTHING, nullptr);

@@ -160,12 +160,22 @@ static Window *window_over(const Viewport *view) {
 	if (!window || window->is_embedded() || window->is_embedding_subwindows()) {
 		return embedded_window_over(view);
 	}
-	const DisplayServer *desktop = DisplayServer::get_singleton();
-	int32_t number = desktop->window_get_active_popup();
-	if (number < 0) {
-		number = desktop->get_window_at_screen_position(desktop->mouse_get_position());
-	}
-	const uint64_t id = number < 0 ? 0 : desktop->window_get_attached_instance_id(number);
+	// The desktop takes its time to answer.
+	static running::OnceAFrame<uint64_t> under_pointer;
+	const uint64_t id = under_pointer.get([] {
+		const DisplayServer *desktop = DisplayServer::get_singleton();
+		for (const int32_t number : desktop->get_window_list()) {
+			const uint64_t id = desktop->window_get_attached_instance_id(number);
+			const Window *question = Object::cast_to<Window>(ObjectDB::get_instance(id));
+			if (question && question->is_exclusive()) {
+				return id;
+			}
+		}
+		const int32_t popup = desktop->window_get_active_popup();
+		const int32_t number =
+				popup < 0 ? desktop->get_window_at_screen_position(desktop->mouse_get_position()) : popup;
+		return number < 0 ? 0 : desktop->window_get_attached_instance_id(number);
+	});
 	Window *other = Object::cast_to<Window>(ObjectDB::get_instance(id));
 	return other != view ? other : nullptr;
 }
@@ -190,11 +200,9 @@ static Node *taking_clicks(Viewport *view) {
 		return nullptr;
 	}
 	Node *taker = taking_clicks(view->get_parent()->get_viewport());
-	if (!taker || taker == frame || taker->get_class() == "Control") {
-		return nullptr;
-	}
+	const bool lets_through = !taker || taker == frame || taker->get_class() == "Control";
 	const bool is_beside = !view->get_visible_rect().has_point(view->get_mouse_position());
-	return is_beside || lies_over(taker, frame) ? taker : nullptr;
+	return !lets_through && (is_beside || lies_over(taker, frame)) ? taker : nullptr;
 }
 
 bool godot::is_pointer_over_ui(Viewport *view) {

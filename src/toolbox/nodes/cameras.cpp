@@ -23,8 +23,12 @@ static bool is_on_screen(const Viewport *view) {
 }
 
 Transform2D godot::between_views(const Viewport *from, const Viewport *to) {
-	if (!from || !to || from == to || !is_on_screen(from) || !is_on_screen(to)) {
+	if (!from || !to || from == to) {
 		return Transform2D();
+	}
+	if (!is_on_screen(from) || !is_on_screen(to)) {
+		const Vector2 size = from->get_visible_rect().size;
+		return Transform2D(0, to->get_visible_rect().size / Vector2(MAX(size.x, 1), MAX(size.y, 1)), 0, Vector2());
 	}
 	const Transform2D screen = to->get_screen_transform();
 	// A window that is minimized has no pixels.

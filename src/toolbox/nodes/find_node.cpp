@@ -30,7 +30,8 @@ Node *godot::scene_beside(const Node *node) {
 		return layer;
 	}
 	SubViewport *small_view = as_class<SubViewport>(node->get_viewport());
-	return small_view ? small_view : node->get_tree()->get_current_scene();
+	Node *scene = small_view ? small_view : node->get_tree()->get_current_scene();
+	return scene ? scene : node->get_parent();
 }
 
 Node *godot::first_of_class(Node *node, const String &kind) {

@@ -14,8 +14,8 @@ Node *scene_or_root(const SceneTree *tree);
 Node *scene_around(Node *node);
 
 // What is made beside a node, and not for it alone, goes under the scene being played. But a game that is drawn in a
-// small view has its world there, and a layer has a canvas of its own. Without any of these it is the node's parent. The
-// node is in the tree.
+// small view has its world there, and a layer has a canvas of its own. Without any of these it is the node's parent.
+// The node is in the tree.
 Node *scene_beside(const Node *node);
 
 // The node itself when it is of the class, else the first one under it. At every level a child that still has the

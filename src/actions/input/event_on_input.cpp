@@ -93,6 +93,7 @@ bool TWEventOnInputAction::_inside_check(TWMachineBase *m, int32_t index) const 
 static void start(Work<TWEventOnInputAction> &work) {
 	work.own().press = last_press(work->input_action);
 	work.own().was_let_go = input_strength(work->input_action) <= 0;
+	// There the interval says how often the event is sent, such as for each shot.
 	if (work->when != TWEventOnInputAction::PRESSED) {
 		work.machine->hear_player();
 	}

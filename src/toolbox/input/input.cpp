@@ -199,10 +199,14 @@ static void note_press(const StringName &input, Presses &r_known) {
 	}
 }
 
-static Press &last_press_of(const StringName &input) {
+static Presses &presses_of(const StringName &input) {
 	Presses &known = presses.get()[input];
 	note_press(input, known);
-	return known.front();
+	return known;
+}
+
+static Press &last_press_of(const StringName &input) {
+	return presses_of(input).front();
 }
 
 int64_t godot::last_press(const StringName &input) {
@@ -279,22 +283,12 @@ static bool share_a_button(const StringName &one, const StringName &other) {
 	return false;
 }
 
-static bool has_led_here(const TWMachineBase *machine, const StringName &input, const Press &press) {
+static bool has_led_here(const TWMachineBase *machine, const StringName &input) {
 	const auto &used = used_presses.get();
 	return machine->press_already_used(input) ||
-			(press.came.frame == used_frame && std::any_of(used.begin(), used.end(), [&](const auto &use) {
+			(last_press(input) == used_frame && std::any_of(used.begin(), used.end(), [&](const auto &use) {
 				return machine->_core_serial() > use.second && share_a_button(use.first, input);
 			}));
-}
-
-bool godot::input_just_pressed(const TWMachineBase *machine, const StringName &input) {
-	const Press &press = last_press_of(input);
-	return press.came.is_now() && was_heard(machine, press) && !has_led_here(machine, input, press);
-}
-
-// As scripts know it, too.
-static StringName release_of(const StringName &input) {
-	return "released " + input;
 }
 
 bool godot::is_press_now(const TWMachineBase *machine, const StringName &input) {
@@ -302,9 +296,17 @@ bool godot::is_press_now(const TWMachineBase *machine, const StringName &input) 
 	return press.came.is_now() && was_heard(machine, press);
 }
 
+bool godot::input_just_pressed(const TWMachineBase *machine, const StringName &input) {
+	return is_press_now(machine, input) && !has_led_here(machine, input);
+}
+
+// As scripts know it, too.
+static StringName release_of(const StringName &input) {
+	return "released " + input;
+}
+
 bool godot::input_just_released(const TWMachineBase *machine, const StringName &input) {
-	last_press_of(input);
-	const Presses &known = presses.get()[input];
+	const Presses &known = presses_of(input);
 	const auto press = std::find_if(known.begin(), known.end(), [machine](const Press &one) {
 		const auto has_joined = [&] { return has_begun_since(machine, one.came) && one.scene == current_scene(); };
 		return one.ended.frame >= 0 && (!stood_still_at(machine, one.came) || has_joined());
@@ -313,8 +315,8 @@ bool godot::input_just_released(const TWMachineBase *machine, const StringName &
 		return false;
 	}
 	const bool has_come = press->ended.is_now() || !machine->has_heard_player_since(press->ended);
-	const bool has_led_here = press->ended.frame == used_up.frame && machine->_core_serial() > newest_then;
-	return has_come && !has_led_here && !machine->press_already_used(release_of(input));
+	const bool is_used = press->ended.frame == used_up.frame && machine->_core_serial() > newest_then;
+	return has_come && !is_used && !machine->press_already_used(release_of(input));
 }
 
 void godot::use_press(TWMachineBase *machine, const StringName &input) {

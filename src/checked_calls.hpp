@@ -26,12 +26,17 @@ struct VariantObjectClassChecker<T *> {
 	}
 };
 
-// Most arguments are one of these. Else each would be copied, only to find that it is no object.
+// Most arguments are one of these two. A name would be copied, only to find that it is no object, and a value is taken
+// as it is.
 template <>
 struct VariantObjectClassChecker<StringName> {
 	static bool check(const Variant *) { return true; }
 };
 template <>
-struct VariantObjectClassChecker<Variant> : VariantObjectClassChecker<StringName> {};
+struct VariantCasterAndValidate<const Variant &> {
+	static const Variant &cast(const Variant **p_args, uint32_t p_arg_idx, GDExtensionCallError &) {
+		return *p_args[p_arg_idx];
+	}
+};
 
 } // namespace godot

@@ -20,16 +20,17 @@ public:
 	T &operator[](uint32_t p_index) { return begin()[p_index]; }
 	const T &operator[](uint32_t p_index) const { return begin()[p_index]; }
 
-	void push_back(T p_entry) {
-		if (count < Few) {
-			few[count] = std::move(p_entry);
-		} else {
-			for (uint32_t i = 0; i < Few && count == Few; i++) {
-				many.push_back(std::exchange(few[i], T()));
-			}
-			many.push_back(std::move(p_entry));
+	void push_back(T p_entry) { add() = std::move(p_entry); }
+	// One more, as T() makes it.
+	T &add() {
+		for (uint32_t i = 0; i < Few && count == Few; i++) {
+			many.push_back(std::exchange(few[i], T()));
+		}
+		if (count >= Few) {
+			many.push_back(T());
 		}
 		count++;
+		return end()[-1];
 	}
 	void clear() {
 		for (uint32_t i = 0; i < count && count <= Few; i++) {

@@ -12,15 +12,18 @@
 
 namespace {
 
+// For a system that doesn't say, and for one that sets no limit.
+constexpr uintptr_t least_stack = 512 << 10;
+constexpr uintptr_t most_stack = 64 << 20;
+
 // It is used from the top down.
 struct Stack {
 	uintptr_t top;
 	uintptr_t size;
-};
+	double share_of_a_byte = 1.0 / double(std::min(size, most_stack));
 
-// For a system that doesn't say, and for one that sets no limit.
-constexpr uintptr_t least_stack = 512 << 10;
-constexpr uintptr_t most_stack = 64 << 20;
+	double used_to(uintptr_t p_here) const { return double(intptr_t(top - p_here)) * share_of_a_byte; }
+};
 
 Stack ask_the_system(uintptr_t p_here) {
 #if defined(_WIN32)
@@ -50,11 +53,8 @@ double godot::stack_used() {
 	// Nearly always the main thread asks, and a variable of each thread takes longer to find.
 	static const Stack first = ask_the_system(here);
 	if (first.top - here < first.size) {
-		return double(first.top - here) / double(std::min(first.size, most_stack));
+		return first.used_to(here);
 	}
-	thread_local Stack stack = {};
-	if (stack.size == 0) {
-		stack = ask_the_system(here);
-	}
-	return double(intptr_t(stack.top - here)) / double(std::min(stack.size, most_stack));
+	thread_local const Stack stack = ask_the_system(here);
+	return stack.used_to(here);
 }

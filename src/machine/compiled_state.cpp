@@ -19,17 +19,9 @@ static Lasting<NameMap<bool>> lasting_names;
 
 LastingName::LastingName(const StringName &p_name) : name(&lasting_names.get().insert(p_name, true)->key) {}
 
-LastingName LastingName::known(const StringName &p_name) {
-	LastingName found;
-	if (const auto kept = lasting_names.get().find(p_name)) {
-		found.name = &kept->key;
-	}
-	return found;
-}
-
-HeldState::HeldState(Resource *p_state) : compiled(p_state ? &CompiledState::of(p_state) : nullptr) {
-	if (compiled && compiled->holders++ == 0) {
-		compiled->held = Ref<Resource>(p_state);
+HeldState::HeldState(Resource *p_state) : Held(p_state ? &CompiledState::of(p_state) : nullptr) {
+	if (p_state && (*this)->held.is_null()) {
+		(*this)->held = Ref<Resource>(p_state);
 	}
 }
 
@@ -122,14 +114,14 @@ bool ListVersion::is_of(const Array &p_list) const {
 	return true;
 }
 
-template <typename Compiled>
-static void compile(std::shared_ptr<const Compiled> &r_compiled, const Array &p_list) {
+template <typename Compiled, template <typename...> class Pointer>
+static void compile(Pointer<Compiled> &r_compiled, const Array &p_list) {
 	if (!r_compiled || !r_compiled->version.is_of(p_list)) {
-		r_compiled = std::make_shared<Compiled>(p_list);
+		r_compiled = Pointer<Compiled>(new Compiled(p_list));
 	}
 }
 
-const std::shared_ptr<const CompiledActions> &CompiledState::actions() {
+const Held<const CompiledActions> &CompiledState::actions() {
 	if (ours) {
 		compile(compiled_actions, ours->actions);
 	} else {

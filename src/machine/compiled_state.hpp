@@ -68,13 +68,41 @@ class LastingName {
 public:
 	LastingName() = default;
 	explicit LastingName(const StringName &p_name);
-	// Empty for one that nothing has kept so far.
-	static LastingName known(const StringName &p_name);
 	const StringName &get() const { return name ? *name : TW_NAME(""); }
-	explicit operator bool() const { return name; }
 
 private:
 	const StringName *name = nullptr;
+};
+
+// Leads to something that hears when nobody holds it any more. Machines run on one thread, so the holders are counted
+// without a lock.
+template <typename T>
+class Held {
+public:
+	Held() = default;
+	explicit Held(T *p_thing) : thing(p_thing) {
+		if (thing) {
+			thing->holders++;
+		}
+	}
+	Held(const Held &p_other) : Held(p_other.thing) {}
+	Held &operator=(Held p_other) {
+		std::swap(thing, p_other.thing);
+		return *this;
+	}
+	~Held() {
+		if (thing && --thing->holders == 0) {
+			thing->let_go();
+		}
+	}
+
+	explicit operator bool() const { return thing; }
+	bool operator==(const Held &p_other) const { return thing == p_other.thing; }
+	bool operator!=(const Held &p_other) const { return thing != p_other.thing; }
+	T *operator->() const { return thing; }
+
+private:
+	T *thing = nullptr;
 };
 
 struct CompiledActions {
@@ -98,27 +126,14 @@ struct CompiledActions {
 		return nullptr;
 	}
 
+	mutable uint32_t holders = 0;
+	void let_go() const { delete this; }
+
 private:
 	// Keeps the actions alive while the state's own list is edited.
 	Array kept;
 
 	void watch(const StringName &p_variable, uint32_t p_slot);
-};
-
-// Any other name, for as long as it is needed here.
-class HeldName {
-public:
-	HeldName() = default;
-	explicit HeldName(const StringName &p_name) : lasting(LastingName::known(p_name)) {
-		if (!lasting) {
-			own = p_name;
-		}
-	}
-	const StringName &get() const { return own ? *own : lasting.get(); }
-
-private:
-	LastingName lasting;
-	std::optional<StringName> own;
 };
 
 struct CompiledTransition {
@@ -146,7 +161,7 @@ public:
 	static void forget(uint64_t p_state_id);
 
 	// Both are compiled again when the state's list has changed. Whoever runs the actions keeps them as they were.
-	const std::shared_ptr<const CompiledActions> &actions();
+	const Held<const CompiledActions> &actions();
 	const CompiledTransitions &transitions();
 
 	StringName name() const;
@@ -165,13 +180,14 @@ public:
 	explicit CompiledState(Resource *p_state);
 
 private:
+	friend Held<CompiledState>;
 	friend HeldState;
 
 	Resource *state;
 	// Null for a stand-in.
 	TWMachineState *ours;
-	std::shared_ptr<const CompiledActions> compiled_actions;
-	std::shared_ptr<const CompiledTransitions> compiled_transitions;
+	Held<const CompiledActions> compiled_actions;
+	std::unique_ptr<const CompiledTransitions> compiled_transitions;
 
 	// All holders together count as one reference to the state.
 	uint32_t holders = 0;
@@ -181,35 +197,14 @@ private:
 
 // Keeps a state alive, as a Ref does, and leads to its compiled form. A change of state hands on several, and a copy of
 // this one takes no call into the engine.
-class HeldState {
+class HeldState : public Held<CompiledState> {
 public:
 	HeldState() = default;
 	// Null for none.
 	explicit HeldState(Resource *p_state);
-	HeldState(const HeldState &p_other) : compiled(p_other.compiled) {
-		if (compiled) {
-			compiled->holders++;
-		}
-	}
-	HeldState &operator=(HeldState p_other) {
-		std::swap(compiled, p_other.compiled);
-		return *this;
-	}
-	~HeldState() {
-		if (compiled && --compiled->holders == 0) {
-			compiled->let_go();
-		}
-	}
 
-	explicit operator bool() const { return compiled; }
-	bool operator==(const HeldState &p_other) const { return compiled == p_other.compiled; }
-	bool operator!=(const HeldState &p_other) const { return compiled != p_other.compiled; }
-	CompiledState *operator->() const { return compiled; }
-	Resource *ptr() const { return compiled ? compiled->state : nullptr; }
-	Ref<Resource> resource() const { return compiled ? compiled->held : Ref<Resource>(); }
-
-private:
-	CompiledState *compiled = nullptr;
+	Resource *ptr() const { return *this ? (*this)->state : nullptr; }
+	Ref<Resource> resource() const { return *this ? (*this)->held : Ref<Resource>(); }
 };
 
 struct CompiledState::Inner {

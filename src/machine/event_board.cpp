@@ -20,10 +20,10 @@ bool EventSubscription::has(const StringName &p_event) const {
 bool EventSubscription::listen(
 		const LocalVector<StringName> &p_listened, const LocalVector<StringName> &p_declared_global) {
 	for (const StringName &name : p_declared_global) {
-		board.find_or_make(name).global_count++;
+		board.of(name).global_count++;
 	}
 	for (const StringName &name : global) {
-		board.find(name)->global_count--;
+		board.of(name).global_count--;
 	}
 	global = p_declared_global;
 
@@ -39,7 +39,7 @@ bool EventSubscription::listen(
 	place_count = p_listened.size();
 	places = std::make_unique<Place[]>(place_count);
 	for (uint32_t i = 0; i < place_count; i++) {
-		EventBoard::Listeners &listeners = board.find_or_make(p_listened[i]);
+		EventBoard::Listeners &listeners = board.of(p_listened[i]);
 		places[i] = { &listeners, listeners.entries.size() };
 		listeners.entries.push_back({ machine, &places[i] });
 	}
@@ -59,15 +59,19 @@ void EventSubscription::stop_listening() {
 
 void EventSubscription::forget() {
 	for (const StringName &name : global) {
-		board.find(name)->global_count--;
+		board.of(name).global_count--;
 	}
 	global.clear();
 	stop_listening();
 }
 
-bool EventBoard::is_global(const StringName &p_event) {
-	const Listeners *listeners = find(p_event);
-	return listeners && listeners->global_count > 0;
+void EventBoard::set_heard_by_quests(const Array &p_events) {
+	for (KeyValue<StringName, Listeners> &known : lists.get()) {
+		known.value.is_heard_by_quests = false;
+	}
+	for (int64_t i = 0; i < p_events.size(); i++) {
+		of(p_events[i]).is_heard_by_quests = true;
+	}
 }
 
 // Gaps are closed once they are half of the list, so that ten thousand machines leaving one by one don't move the
@@ -87,7 +91,7 @@ void EventBoard::Listeners::close_gaps() {
 	gaps = 0;
 }
 
-EventBoard::Listeners &EventBoard::find_or_make(const StringName &p_event) {
+EventBoard::Listeners &EventBoard::of(const StringName &p_event) {
 	Listeners &listeners = lists.get()[p_event];
 	if (is_empty(listeners.event)) {
 		listeners.event = p_event;

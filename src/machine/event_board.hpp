@@ -44,40 +44,19 @@ private:
 
 // Machines by the names of the events that they listen for.
 class EventBoard {
-public:
-	// Some machine declares the event global.
-	bool is_global(const StringName &p_event);
-
-	// Calls p_tell(T *) for every machine that listens as the call begins, in the order in which they began to.
-	// Any of them may be freed, stopped or joined by others meanwhile.
-	template <typename T, typename F>
-	void broadcast(const StringName &p_event, F p_tell) {
-		Listeners *listeners = find(p_event);
-		if (!listeners) {
-			return;
-		}
-		listeners->tellings++;
-		const uint32_t count = listeners->entries.size();
-		for (uint32_t i = 0; i < count; i++) {
-			if (Node *machine = listeners->entries[i].machine) {
-				p_tell(static_cast<T *>(machine));
-			}
-		}
-		listeners->tellings--;
-		listeners->close_gaps();
-	}
-
-private:
-	friend class EventSubscription;
-
 	struct Entry {
 		// Null once the machine stopped listening.
 		Node *machine;
 		EventSubscription::Place *place;
 	};
 
+public:
+	// Who listens for an event, and what else all machines know of it. Stays where it is until the extension ends.
 	struct Listeners {
 		StringName event;
+		// Who was noted as the last to send it.
+		uint64_t sender = 0;
+		bool is_heard_by_quests = false;
 		LocalVector<Entry> entries;
 		uint32_t gaps = 0;
 		uint32_t tellings = 0;
@@ -85,12 +64,31 @@ private:
 
 		void close_gaps();
 	};
+	Listeners &of(const StringName &p_event);
 
-	// The lists stay where they are as long as there are machines, whose subscriptions point at them.
+	// Some machine declares the event global.
+	bool is_global(const StringName &p_event) { return of(p_event).global_count > 0; }
+	// Those and no others.
+	void set_heard_by_quests(const Array &p_events);
+
+	// Calls p_tell(T *) for every machine that listens as the call begins, in the order in which they began to.
+	// Any of them may be freed, stopped or joined by others meanwhile.
+	template <typename T, typename F>
+	void broadcast(const StringName &p_event, F p_tell) {
+		Listeners &listeners = of(p_event);
+		listeners.tellings++;
+		const uint32_t count = listeners.entries.size();
+		for (uint32_t i = 0; i < count; i++) {
+			if (Node *machine = listeners.entries[i].machine) {
+				p_tell(static_cast<T *>(machine));
+			}
+		}
+		listeners.tellings--;
+		listeners.close_gaps();
+	}
+
+private:
 	Lasting<NameMap<Listeners>> lists;
-
-	Listeners *find(const StringName &p_event) { return lists.get().getptr(p_event); }
-	Listeners &find_or_make(const StringName &p_event);
 };
 
 struct EventSubscription::Place {

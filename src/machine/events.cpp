@@ -18,23 +18,13 @@ using namespace godot::running;
 
 namespace {
 
-// What all machines know of events.
-struct Known {
-	NameSet heard_by_quests;
-	// Who was noted as the last sender of each.
-	NameMap<uint64_t> senders;
-	const Event finished{ TW_NAME("FINISHED") };
+// Nobody in particular sends it.
+struct Finished {
+	Event event{ TW_NAME("FINISHED") };
+
+	Finished() { event.sender = 0; }
 };
-Lasting<Known> known_events;
-
-Known &known() {
-	return known_events.get();
-}
-
-uint64_t sender_id(const StringName &p_event) {
-	const uint64_t *id = known().senders.getptr(p_event);
-	return id ? *id : 0;
-}
+Lasting<Finished> finished;
 
 // While an event is sent that has waited for the end of a physics frame.
 bool is_sending_late = false;
@@ -42,14 +32,14 @@ bool is_sending_late = false;
 } // namespace
 
 // A quest counts how often an event is sent, however many hear of it.
-static void tell_quests(TWMachineBase *p_sender, const StringName &p_event) {
-	if (known().heard_by_quests.has(p_event)) {
-		p_sender->_core_quest_heard(p_event);
+static void tell_quests(TWMachineBase *p_sender, const Event &p_event) {
+	if (p_event.known->is_heard_by_quests) {
+		p_sender->_core_quest_heard(p_event.name());
 	}
 }
 
 const Event &Interpreter::finished_event() {
-	return known().finished;
+	return finished.get().event;
 }
 
 void Interpreter::send_event(Event p_event, Sender p_sender) {
@@ -57,11 +47,10 @@ void Interpreter::send_event(Event p_event, Sender p_sender) {
 		return;
 	}
 	Measure measure;
-	tell_quests(machine, p_event.name());
-	p_event.sender = sender_id(p_event.name());
-	if (machine && machine_events.is_global(p_event.name())) {
+	tell_quests(machine, p_event);
+	if (machine && p_event.known->global_count > 0) {
 		const TWMachineBase *sent_by = machine;
-		const Event elsewhere(p_event.name(), p_event.data, p_event.sender);
+		const Event elsewhere(p_event.name(), p_event.data);
 		machine_events.broadcast<TWMachineBase>(p_event.name(), [&](TWMachineBase *heard_by) {
 			AtWork(*heard_by->interpreter)->take_event(heard_by == sent_by ? p_event : elsewhere, true);
 		});
@@ -341,11 +330,11 @@ void TWMachineBase::_core_system_event(const StringName &event_name, const Varia
 	}
 	AtWork work(*interpreter);
 	CurrentRun nobody(*interpreter, nullptr);
-	work->take_event(Event(event_name, data, sender_id(event_name)), false);
+	work->take_event(Event(event_name, data), false);
 }
 
 void TWMachineBase::_core_take_event_deferred(const StringName &event_name, const Variant &data) {
-	AtWork(*interpreter)->take_event(Event(event_name, data, sender_id(event_name)), false);
+	AtWork(*interpreter)->take_event(Event(event_name, data), false);
 }
 
 void TWMachineBase::send_event_to(const Machines &listeners, const StringName &event_name, const Variant &data) {
@@ -353,8 +342,8 @@ void TWMachineBase::send_event_to(const Machines &listeners, const StringName &e
 		return broadcast_everywhere(event_name, data);
 	}
 	Measure measure;
-	const Event event(event_name, data, sender_id(event_name));
-	tell_quests(this, event.name());
+	const Event event(event_name, data);
+	tell_quests(this, event);
 	for (const MachineHandle &listener : listeners) {
 		// Those who heard it before may have freed this one.
 		if (TWMachineBase *machine = listener.get()) {
@@ -364,17 +353,17 @@ void TWMachineBase::send_event_to(const Machines &listeners, const StringName &e
 }
 
 void TWMachineBase::broadcast_everywhere(const StringName &event_name, const Variant &data) {
-	const Event event(event_name, data, sender_id(event_name));
-	tell_quests(this, event.name());
+	const Event event(event_name, data);
+	tell_quests(this, event);
 	machine_events.broadcast<TWMachineBase>(
 			event_name, [&](TWMachineBase *machine) { AtWork(*machine->interpreter)->take_event(event, true); });
 }
 
 void TWMachineBase::take_forwarded_event(const StringName &event_name, const Variant &data) {
 	if (!machine_events.is_global(event_name)) {
-		AtWork(*interpreter)->hear(Event(event_name, data, sender_id(event_name)));
+		AtWork(*interpreter)->hear(Event(event_name, data));
 	} else if (!events.has(event_name)) {
-		AtWork(*interpreter)->take_event(Event(event_name, data, sender_id(event_name)), false);
+		AtWork(*interpreter)->take_event(Event(event_name, data), false);
 	}
 }
 
@@ -383,20 +372,17 @@ bool TWMachineBase::core_is_global_event(const StringName &event_name) {
 }
 
 void TWMachineBase::set_quest_events(const Array &events) {
-	known().heard_by_quests.clear();
-	for (int64_t i = 0; i < events.size(); i++) {
-		known().heard_by_quests.insert(events[i]);
-	}
+	machine_events.set_heard_by_quests(events);
 }
 
 void TWMachineBase::note_sender(const StringName &sent, Object *from) {
 	if (from && !is_empty(sent)) {
-		known().senders[sent] = from->get_instance_id();
+		machine_events.of(sent).sender = from->get_instance_id();
 	}
 }
 
 Object *TWMachineBase::sender_of(const StringName &sent) {
-	return ObjectDB::get_instance(sender_id(sent));
+	return ObjectDB::get_instance(Event(sent).sender);
 }
 
 StringName TWMachineBase::_core_last_event_name() const {

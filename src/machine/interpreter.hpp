@@ -24,7 +24,8 @@ uint64_t frame_number();
 Frame frame_now();
 
 struct Event {
-	HeldName held_name;
+	// What all machines know of it, its name too: a copy of that would take a call into the engine.
+	const EventBoard::Listeners *known = nullptr;
 	Variant data;
 	// Who was noted as its sender when it was sent.
 	uint64_t sender = 0;
@@ -32,9 +33,9 @@ struct Event {
 	LastingName kept_in;
 
 	Event() = default;
-	explicit Event(const StringName &p_name, const Variant &p_data = Variant(), uint64_t p_sender = 0) :
-			held_name(p_name), data(p_data), sender(p_sender) {}
-	const StringName &name() const { return held_name.get(); }
+	explicit Event(const StringName &p_name, const Variant &p_data = Variant()) :
+			known(&machine_events.of(p_name)), data(p_data), sender(known->sender) {}
+	const StringName &name() const { return known->event; }
 };
 
 // The last event that changed a state.

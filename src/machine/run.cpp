@@ -38,9 +38,9 @@ void RunStore::give_back(Run *p_run) {
 		memdelete(p_run);
 		return;
 	}
-	// Every list is emptied but keeps what it has grown to.
+	// What it held was released as it was left. Each list is emptied but keeps what it has grown to.
 	p_run->state = HeldState();
-	p_run->actions.reset();
+	p_run->actions = Held<const CompiledActions>();
 	p_run->slots.clear();
 	p_run->outer = nullptr;
 	p_run->inner.clear();
@@ -48,9 +48,6 @@ void RunStore::give_back(Run *p_run) {
 	p_run->is_held_back = false;
 	p_run->successor = 0;
 	p_run->previous_state = HeldState();
-	p_run->timeouts.clear();
-	p_run->tweens.clear();
-	p_run->wakers.clear();
 
 	Run *&to = is_own ? free : shared;
 	p_run->next = to;

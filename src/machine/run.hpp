@@ -68,7 +68,7 @@ struct Run {
 	// The region of the outer run that it stands in.
 	uint32_t region = 0;
 	// As they were when the state was entered, however the state is edited since.
-	std::shared_ptr<const CompiledActions> actions;
+	Held<const CompiledActions> actions;
 	LocalVector<Waker> wakers;
 	// Most states have no more than these.
 	FewList<ActionSlot, 6> slots;

@@ -167,7 +167,7 @@ void Interpreter::make_run(
 	run->state = p_state;
 	run->actions = p_state->actions();
 	for (uint32_t i = 0; i < run->actions->slots.size(); i++) {
-		run->slots.push_back(ActionSlot());
+		run->slots.add();
 	}
 	run->serial = last_serial = ++Run::newest_serial;
 	run->entered_at = clock.now();
@@ -181,7 +181,7 @@ void Interpreter::make_run(
 	r_made.push_back(run);
 
 	for (uint32_t i = 0, regions = p_state->region_count(); i < regions; i++) {
-		run->inner.push_back(nullptr);
+		run->inner.add();
 	}
 	for (uint32_t region = 0; region < run->inner.size(); region++) {
 		const HeldState start = start_toward(*run, region, p_leaves);

@@ -249,9 +249,11 @@ bool Interpreter::write_in_place(const StringName &p_name, const Variant &p_valu
 		return false;
 	}
 	const Variant::Type type = type_of(*variable->rules, &variable->value);
-	const bool fits = p_value.get_type() == type;
-	const Variant fitted = fits ? Variant() : as_variable_takes(type, p_value);
-	const Variant &value = fits ? p_value : fitted;
+	std::optional<Variant> fitted;
+	if (p_value.get_type() != type) {
+		fitted = as_variable_takes(type, p_value);
+	}
+	const Variant &value = fitted ? *fitted : p_value;
 	const bool is_news = watching_runs > 0 && !is_just(variable->value, value);
 	variable->write(value);
 	note_written(p_name, is_news);

@@ -469,7 +469,8 @@ void TWMachineBase::hear_player() {
 
 bool TWMachineBase::has_heard_player_since(const Moment &moment) const {
 	const int32_t slot = interpreter->current_slot;
-	return !interpreter->current || slot < 0 || interpreter->current->slots[slot].heard_player_at >= moment.number();
+	const int64_t heard_at = interpreter->current && slot >= 0 ? interpreter->current->slots[slot].heard_player_at : 0;
+	return heard_at == 0 || heard_at >= moment.number(); // Whoever doesn't wait for him has nothing to catch up on.
 }
 
 void TWMachineBase::use_press(const StringName &named) {

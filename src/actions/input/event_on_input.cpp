@@ -164,10 +164,10 @@ static void go_on(Work<TWEventOnInputAction> &work, double delta) {
 	if (work->when == TWEventOnInputAction::HELD_FOR) {
 		return send_for_hold(work, input, work->event_name, data);
 	}
-	if (work->when == TWEventOnInputAction::JUST_PRESSED) {
-		use_press(work.machine, input);
-	} else if (work->when == TWEventOnInputAction::JUST_RELEASED) {
+	if (work->when == TWEventOnInputAction::JUST_RELEASED) {
 		use_release(work.machine, input);
+	} else if (is_pressed) {
+		use_press(work.machine, input);
 	}
 	work.send(work->event_name, data);
 }

@@ -131,6 +131,9 @@ static void go_on(Work<TWSetTextAction> &work, double delta) {
 	}
 	const double shown = *own.revealed + delta / MAX(work->reveal_seconds, 0.001);
 	const bool is_skipped = !is_empty(work->skip_input) && input_just_pressed(work.machine, work->skip_input);
+	if (is_skipped) {
+		use_press(work.machine, work->skip_input);
+	}
 	const bool goes_on = own.reveal.goes_on() && shown < 1 && !is_skipped;
 	if (Node *node = goes_on ? work.node(work->node_path) : nullptr) {
 		own.revealed = shown;

@@ -285,7 +285,7 @@ static bool share_a_button(const StringName &one, const StringName &other) {
 
 static bool has_led_here(const TWMachineBase *machine, const StringName &input) {
 	const auto &used = used_presses.get();
-	return machine->press_already_used(input) ||
+	return machine->press_already_used(input) || has_hold_led_here(machine, input) ||
 			(last_press(input) == used_frame && std::any_of(used.begin(), used.end(), [&](const auto &use) {
 				return machine->_core_serial() > use.second && share_a_button(use.first, input);
 			}));

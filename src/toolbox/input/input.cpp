@@ -158,9 +158,19 @@ struct Presses : std::deque<Press> {
 	int64_t looked_at = 0;
 };
 
+// Of a press or a release that came in this frame and has led on, with the newest state there was by then.
+struct Use {
+	StringName input;
+	int64_t frame;
+	int64_t newest;
+};
+
+constexpr size_t many = 64;
+
 } // namespace
 
 static Lasting<NameMap<Presses>> presses;
+static Lasting<std::deque<Use>> uses;
 
 static uint64_t current_scene() {
 	const SceneTree *tree = running_tree();
@@ -192,7 +202,6 @@ static void note_press(const StringName &input, Presses &r_known) {
 		last.ended = player_acted = now;
 	}
 	if (is_pressed) {
-		constexpr size_t many = 64;
 		r_known.push_front({ now, current_scene() });
 		r_known.resize(MIN(r_known.size(), many));
 		player_acted = now;
@@ -240,13 +249,17 @@ static void note_presses() {
 
 static const EachFrame keep_noting(note_presses, true);
 
-// When something closed that had the player's attention, and the newest state there was by then.
+static void note_use(const StringName &input, int64_t frame) {
+	uses.get().push_front({ input, frame, running::Run::newest_serial });
+	uses.get().resize(MIN(uses.get().size(), many));
+}
+
+// When something closed that had the player's attention.
 static Moment used_up;
-static int64_t newest_then = 0;
 
 void godot::use_up_presses(SceneTree *tree) {
 	used_up = Moment::now();
-	newest_then = running::Run::newest_serial;
+	note_use(TW_NAME("Any Key or Button"), used_up.frame);
 	use_up_fingers(tree);
 }
 
@@ -262,10 +275,6 @@ static bool was_heard(const TWMachineBase *machine, const Press &press) {
 bool godot::heard_last_press(const TWMachineBase *machine, const StringName &input) {
 	return was_heard(machine, last_press_of(input));
 }
-
-// Those of one frame that have led to an event, each with the newest state there was by then.
-static Lasting<std::vector<std::pair<StringName, int64_t>>> used_presses;
-static int64_t used_frame = -1;
 
 // One button may have several names, and be in several actions.
 static bool share_a_button(const StringName &one, const StringName &other) {
@@ -283,12 +292,10 @@ static bool share_a_button(const StringName &one, const StringName &other) {
 	return false;
 }
 
-static bool has_led_here(const TWMachineBase *machine, const StringName &input) {
-	const auto &used = used_presses.get();
-	return machine->press_already_used(input) || has_hold_led_here(machine, input) ||
-			(last_press(input) == used_frame && std::any_of(used.begin(), used.end(), [&](const auto &use) {
-				return machine->_core_serial() > use.second && share_a_button(use.first, input);
-			}));
+static bool has_led_here(const TWMachineBase *machine, const StringName &input, int64_t frame) {
+	return std::any_of(uses.get().begin(), uses.get().end(), [&](const Use &use) {
+		return use.frame == frame && machine->_core_serial() > use.newest && share_a_button(use.input, input);
+	});
 }
 
 bool godot::is_press_now(const TWMachineBase *machine, const StringName &input) {
@@ -297,7 +304,8 @@ bool godot::is_press_now(const TWMachineBase *machine, const StringName &input) 
 }
 
 bool godot::input_just_pressed(const TWMachineBase *machine, const StringName &input) {
-	return is_press_now(machine, input) && !has_led_here(machine, input);
+	return is_press_now(machine, input) && !machine->press_already_used(input) && !has_hold_led_here(machine, input) &&
+			!has_led_here(machine, input, last_press(input));
 }
 
 // As scripts know it, too.
@@ -305,31 +313,31 @@ static StringName release_of(const StringName &input) {
 	return "released " + input;
 }
 
-bool godot::input_just_released(const TWMachineBase *machine, const StringName &input) {
+// The last press that was for the machine and is over, or none.
+static Press release_for(const TWMachineBase *machine, const StringName &input) {
 	const Presses &known = presses_of(input);
 	const auto press = std::find_if(known.begin(), known.end(), [machine](const Press &one) {
 		const auto has_joined = [&] { return has_begun_since(machine, one.came) && one.scene == current_scene(); };
 		return one.ended.frame >= 0 && (!stood_still_at(machine, one.came) || has_joined());
 	});
-	if (press == known.end() || is_used_up(press->came) || is_held_back()) {
-		return false;
-	}
-	const bool has_come = press->ended.is_now() || !machine->has_heard_player_since(press->ended);
-	const bool is_used = press->ended.frame == used_up.frame && machine->_core_serial() > newest_then;
-	return has_come && !is_used && !machine->press_already_used(release_of(input));
+	return press == known.end() ? Press() : *press;
+}
+
+bool godot::input_just_released(const TWMachineBase *machine, const StringName &input) {
+	const Press press = release_for(machine, input);
+	const bool has_come = press.ended.is_now() || !machine->has_heard_player_since(press.ended);
+	return press.ended.frame >= 0 && has_come && !is_used_up(press.came) && !is_held_back() &&
+			!machine->press_already_used(release_of(input)) && !has_led_here(machine, input, press.ended.frame);
 }
 
 void godot::use_press(TWMachineBase *machine, const StringName &input) {
-	if (const int64_t press = last_press(input); press != used_frame) {
-		used_frame = press;
-		used_presses.get().clear();
-	}
-	used_presses.get().emplace_back(input, running::Run::newest_serial);
+	note_use(input, last_press(input));
 	machine->use_press(input);
 	note_fingers_led_on(machine->tree_around(machine));
 }
 
 void godot::use_release(TWMachineBase *machine, const StringName &input) {
+	note_use(input, release_for(machine, input).ended.frame);
 	machine->use_press(release_of(input));
 	note_fingers_led_on(machine->tree_around(machine));
 }

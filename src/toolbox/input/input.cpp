@@ -249,9 +249,14 @@ static void note_presses() {
 
 static const EachFrame keep_noting(note_presses, true);
 
+// The first of a press is enough: whoever came after a later one came after it, too.
 static void note_use(const StringName &input, int64_t frame) {
-	uses.get().push_front({ input, frame, running::Run::newest_serial });
-	uses.get().resize(MIN(uses.get().size(), many));
+	std::deque<Use> &known = uses.get();
+	const auto is_noted = [&](const Use &use) { return use.frame == frame && is_same(use.input, input); };
+	if (std::none_of(known.begin(), known.end(), is_noted)) {
+		known.push_front({ input, frame, running::Run::newest_serial });
+		known.resize(MIN(known.size(), many));
+	}
 }
 
 // When something closed that had the player's attention.

@@ -30,20 +30,21 @@ static bool can_be_empty(TWMachineBase *p_machine, const StringName &variable) {
 	return can_be;
 }
 
-bool godot::store_result(TWMachineBase *machine, const StringName &variable, const Variant &result) {
+bool godot::store_result(TWMachineBase *machine, const StringName &variable, const Variant &result, bool is_sum) {
+	const auto write = is_sum ? &TWMachineBase::set_value : &TWMachineBase::replace_value;
 	const Variant *found = machine->find_value(variable);
 	const Variant::Type type = result.get_type();
 	const bool becomes_a_fraction = type == Variant::INT && found && found->get_type() == Variant::FLOAT;
 	const bool empties = holds_nothing(result) && can_be_empty(machine, variable);
 	if (!found || found->get_type() == type || becomes_a_fraction || empties) {
-		machine->replace_value(variable, result);
+		(machine->*write)(variable, result);
 		return true;
 	}
 	// To become text, an object may ask its script.
 	const StringName name = variable;
 	const std::optional<Variant> fitted = fit(Variant(*found), result);
 	if (fitted) {
-		machine->replace_value(name, *fitted);
+		(machine->*write)(name, *fitted);
 	}
 	return fitted.has_value();
 }

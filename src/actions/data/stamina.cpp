@@ -85,7 +85,7 @@ static void keep_meter(Work<TWStaminaAction> &work, double delta) {
 	}
 	const Variant shown = work.own().is_whole ? Variant(to_whole(now)) : Variant(now);
 	keep_exact_number(work.machine, work->variable_name, now, shown);
-	work.store(work->variable_name, shown);
+	work.machine->set_value(work->variable_name, shown);
 	if (now <= 0 && was > 0) {
 		work.send(work->empty_event);
 	} else if (now >= work->most && was < work->most) {

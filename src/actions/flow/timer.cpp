@@ -55,7 +55,7 @@ static void write(Work<TWTimerAction> &work, double time) {
 	const Variant allowed = work.machine->_within_limits(variable, wanted);
 	const bool is_held_back = counts_up ? double(allowed) < double(wanted) : double(allowed) > double(wanted);
 	keep_exact_number(work.machine, variable, time, is_held_back ? allowed : wanted);
-	work.machine->set_value(variable, wanted);
+	work.store(variable, wanted);
 }
 
 static double time_so_far(const Work<TWTimerAction> &work) {

@@ -95,7 +95,7 @@ CompiledState::CompiledState(Resource *p_state) : state(p_state), ours(Object::c
 	}
 }
 
-ListVersion::ListVersion(const Array &p_list) : hash(p_list.hash()) {
+ListVersion::ListVersion(const Array &p_list) : kept(p_list.duplicate()) {
 	entries.resize(p_list.size());
 	for (uint32_t i = 0; i < entries.size(); i++) {
 		std::memcpy(entries[i].of_entry, static_cast<const void *>(&p_list[i]), sizeof(Variant));
@@ -108,7 +108,7 @@ bool ListVersion::is_of(const Array &p_list) const {
 	}
 	for (uint32_t i = 0; i < entries.size(); i++) {
 		if (std::memcmp(entries[i].of_entry, static_cast<const void *>(&p_list[i]), sizeof(Variant)) != 0) {
-			return p_list.hash() == hash;
+			return p_list == kept;
 		}
 	}
 	return true;
@@ -204,9 +204,9 @@ LocalVector<CompiledState::Inner> CompiledState::inner_states() const {
 	return inner;
 }
 
-CompiledActions::CompiledActions(const Array &p_actions) : version(p_actions), kept(p_actions.duplicate()) {
-	for (uint32_t i = 0; i < kept.size(); i++) {
-		Object *action = kept[i];
+CompiledActions::CompiledActions(const Array &p_actions) : version(p_actions) {
+	for (uint32_t i = 0; i < version.kept.size(); i++) {
+		Object *action = version.kept[i];
 		slots.push_back(CompiledAction(action));
 		if (action) {
 			const TWMachineAction *ours = slots[i].ours;

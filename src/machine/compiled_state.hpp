@@ -44,19 +44,21 @@ struct CompiledAction {
 	explicit CompiledAction(Object *p_action);
 };
 
-// Whether a list is still the one that was compiled. A replaced entry changes the hash, a changed setting doesn't: of
-// those only a transition's are compiled, and then all lists count as changed.
+// Whether a list is still the one that was compiled. It is when it has the same entries, whatever their settings are:
+// of those only a transition's are compiled, and then all lists count as changed.
 class ListVersion {
 public:
 	explicit ListVersion(const Array &p_list);
 	bool is_of(const Array &p_list) const;
 	static void forget_all() { newest_edit++; }
 
+	// Keeps the entries alive while the list is edited. A new one could be taken for one that has ended.
+	Array kept;
+
 private:
 	static inline uint32_t newest_edit = 0;
 	uint32_t edit = newest_edit;
-	int64_t hash;
-	// It is asked with every event, and an entry that still has the same bytes needs no hashing.
+	// It is asked with every event, and an entry that still has the same bytes needs no comparing.
 	struct Bytes {
 		unsigned char of_entry[sizeof(Variant)];
 	};
@@ -130,9 +132,6 @@ struct CompiledActions {
 	void let_go() const { delete this; }
 
 private:
-	// Keeps the actions alive while the state's own list is edited.
-	Array kept;
-
 	void watch(const StringName &p_variable, uint32_t p_slot);
 };
 

@@ -50,7 +50,8 @@ void Interpreter::send_event(Event p_event, Sender p_sender) {
 	tell_quests(machine, p_event);
 	if (machine && p_event.known->global_count > 0) {
 		const TWMachineBase *sent_by = machine;
-		const Event elsewhere(p_event.name(), p_event.data);
+		Event elsewhere = p_event;
+		elsewhere.kept_in = LastingName();
 		machine_events.broadcast<TWMachineBase>(p_event.name(), [&](TWMachineBase *heard_by) {
 			AtWork(*heard_by->interpreter)->take_event(heard_by == sent_by ? p_event : elsewhere, true);
 		});

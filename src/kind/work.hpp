@@ -98,9 +98,11 @@ public:
 		return store(variable, keep_whole(this->machine, variable, p_number));
 	}
 	// For what an action found: the variable keeps the kind of value it holds. False when the result can't become that
-	// kind. Nothing is stored then, and the action says so in its own words.
-	[[nodiscard]] bool store_fitted(const StringName &p_variable, const Variant &p_result) const {
-		return is_empty(p_variable) || !this->machine_exists() || store_result(this->machine, p_variable, p_result);
+	// kind. Nothing is stored then, and the action says so in its own words. One made from what is there is a sum.
+	[[nodiscard]] bool store_fitted(
+			const StringName &p_variable, const Variant &p_result, bool p_is_sum = false) const {
+		return is_empty(p_variable) || !this->machine_exists() ||
+				store_result(this->machine, p_variable, p_result, p_is_sum);
 	}
 	// The same for names and the like, which only go where text is.
 	[[nodiscard]] bool store_text(const StringName &p_variable, const String &p_text) const {

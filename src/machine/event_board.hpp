@@ -62,12 +62,12 @@ public:
 		uint32_t tellings = 0;
 		uint32_t global_count = 0;
 
+		// Some machine declares the event global.
+		bool is_global() const { return global_count > 0; }
 		void close_gaps();
 	};
 	Listeners &of(const StringName &p_event);
 
-	// Some machine declares the event global.
-	bool is_global(const StringName &p_event) { return of(p_event).global_count > 0; }
 	// Those and no others.
 	void set_heard_by_quests(const Array &p_events);
 

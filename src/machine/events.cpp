@@ -48,7 +48,7 @@ void Interpreter::send_event(Event p_event, Sender p_sender) {
 	}
 	Measure measure;
 	tell_quests(machine, p_event);
-	if (machine && p_event.known->global_count > 0) {
+	if (machine && p_event.known->is_global()) {
 		const TWMachineBase *sent_by = machine;
 		Event elsewhere = p_event;
 		elsewhere.kept_in = LastingName();
@@ -361,15 +361,16 @@ void TWMachineBase::broadcast_everywhere(const StringName &event_name, const Var
 }
 
 void TWMachineBase::take_forwarded_event(const StringName &event_name, const Variant &data) {
-	if (!machine_events.is_global(event_name)) {
-		AtWork(*interpreter)->hear(Event(event_name, data));
+	const Event event(event_name, data);
+	if (!event.known->is_global()) {
+		AtWork(*interpreter)->hear(event);
 	} else if (!events.has(event_name)) {
-		AtWork(*interpreter)->take_event(Event(event_name, data), false);
+		AtWork(*interpreter)->take_event(event, false);
 	}
 }
 
 bool TWMachineBase::core_is_global_event(const StringName &event_name) {
-	return machine_events.is_global(event_name);
+	return machine_events.of(event_name).is_global();
 }
 
 void TWMachineBase::set_quest_events(const Array &events) {
@@ -383,7 +384,7 @@ void TWMachineBase::note_sender(const StringName &sent, Object *from) {
 }
 
 Object *TWMachineBase::sender_of(const StringName &sent) {
-	return ObjectDB::get_instance(Event(sent).sender);
+	return ObjectDB::get_instance(machine_events.of(sent).sender);
 }
 
 StringName TWMachineBase::_core_last_event_name() const {

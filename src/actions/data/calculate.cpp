@@ -87,11 +87,10 @@ static void work_out(Work<TWExpressionAction> &work, double delta) {
 	}
 	const auto value_of = [&](const StringName &name) { return work.variable(name); };
 	const auto write = [&](const StringName &name, const Variant &changed) { work.store(name, changed); };
-	const bool is_sum = reading.variables.has(work->store_in);
 	Variant answer;
 	if (!reading.run(value_of, write, delta, answer)) {
 		TW_WARN(work, _warn_could_not, String(answer));
-	} else if (work.machine_exists() && !store_result(work.machine, work->store_in, answer, is_sum)) {
+	} else if (!work.store_fitted(work->store_in, answer, reading.variables.has(work->store_in))) {
 		TW_WARN(work, _warn_wrong_kind, answer, work.variable(work->store_in));
 	}
 }

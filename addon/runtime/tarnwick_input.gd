@@ -232,7 +232,7 @@ static func _event_named(name: String) -> InputEvent:
 ## Empty for what is no key and no button.
 static func _full_name(event: InputEvent) -> String:
 	if event is InputEventKey:
-		return KEY + OS.get_keycode_string(event.keycode if event.keycode else event.physical_keycode)
+		return KEY + OS.get_keycode_string(event.keycode if event.keycode else _key_at(event.physical_keycode))
 	if event is InputEventMouseButton and event.button_index in MOUSE_BUTTONS.values():
 		return MOUSE + MOUSE_BUTTONS.find_key(event.button_index)
 	if event is InputEventJoypadButton and event.button_index in PAD_BUTTONS.values():
@@ -240,6 +240,11 @@ static func _full_name(event: InputEvent) -> String:
 	if event is InputEventJoypadMotion and [event.axis, signf(event.axis_value)] in PAD_PUSHES.values():
 		return PAD + PAD_PUSHES.find_key([event.axis, signf(event.axis_value)])
 	return ""
+
+
+## What the player's keyboard says on the key in that place.
+static func _key_at(place: Key) -> Key:
+	return place if DisplayServer.get_name() == "headless" else DisplayServer.keyboard_get_keycode_from_physical(place)
 
 
 static func _is_of(kind: int, event: InputEvent) -> bool:

@@ -21,6 +21,7 @@ const PAD_BUTTONS := {
 	"Bottom Button (A / Cross)": JOY_BUTTON_A, "Right Button (B / Circle)": JOY_BUTTON_B,
 	"Left Button (X / Square)": JOY_BUTTON_X, "Top Button (Y / Triangle)": JOY_BUTTON_Y,
 	"Select / Back": JOY_BUTTON_BACK, "Start": JOY_BUTTON_START, "Left Shoulder": JOY_BUTTON_LEFT_SHOULDER, "Right Shoulder": JOY_BUTTON_RIGHT_SHOULDER,
+	"Left Stick Press": JOY_BUTTON_LEFT_STICK, "Right Stick Press": JOY_BUTTON_RIGHT_STICK,
 	"D-Pad Up": JOY_BUTTON_DPAD_UP, "D-Pad Down": JOY_BUTTON_DPAD_DOWN, "D-Pad Left": JOY_BUTTON_DPAD_LEFT,
 	"D-Pad Right": JOY_BUTTON_DPAD_RIGHT,
 }
@@ -145,14 +146,19 @@ static func bind(input: StringName, event: InputEvent, keep: bool) -> void:
 	var action := action_for(input)
 	var events := _events_of(input)
 	_defaults.get_or_add(action, events.duplicate())
-	if not keep:
-		var kind := GAMEPAD if _is_of(GAMEPAD, event) else KEYBOARD_AND_MOUSE
-		events = events.filter(func(old): return not _is_of(kind, old))
 	var fresh := _event_named(_full_name(event))
-	_put_on(action, events + [fresh])
+	var kind := GAMEPAD if _is_of(GAMEPAD, event) else KEYBOARD_AND_MOUSE
+	for old: InputEvent in events.filter(func(old): return _is_of(kind, old)):
+		if kind == GAMEPAD:
+			# Of two players each has a pad of his own.
+			fresh.device = old.device
+		if not keep:
+			events.erase(old)
+	events.append(fresh)
+	_put_on(action, events)
 	var kept := ConfigFile.new()
 	kept.load(FILE)
-	kept.set_value("controls", String(input).uri_encode(), (events + [fresh]).map(_full_name))
+	kept.set_value("controls", String(input).uri_encode(), events)
 	kept.save(FILE)
 
 
@@ -187,8 +193,11 @@ static func _load() -> void:
 	if kept.load(FILE) == OK:
 		for key in kept.get_section_keys("controls"):
 			var action := action_for(key.uri_decode())
-			_defaults[action] = InputMap.action_get_events(action)
-			_put_on(action, kept.get_value("controls", key).map(_event_named))
+			if action != &"":
+				_defaults[action] = InputMap.action_get_events(action)
+				# Once they were written as names.
+				_put_on(action, kept.get_value("controls", key).map(
+						func(event): return event if event is InputEvent else _event_named(event)))
 
 
 static func _heard(input: StringName) -> StringName:

@@ -43,6 +43,7 @@ static var _is_loaded := false
 static var _pressed_at := {}
 static var _clock := 0.0
 static var _watcher: Node
+static var _catchers := 0
 static var _let_through_after := []
 static var _released_frame := -1
 static var _released_step := -1
@@ -177,12 +178,11 @@ static func let_pads_accept() -> void:
 ## The press that ends the wait is not for the game, so input is let through again a moment late.
 static func hold_back(on: bool) -> void:
 	_watch()
+	_catchers += 1 if on else -1
+	_let_through_after = [] if _catchers else [Engine.get_process_frames(), Engine.get_physics_frames() + 1]
 	if on:
 		_swallowed = true
-		_let_through_after = []
 		TWMachineBase.input_swallowed()
-	elif _let_through_after.is_empty():
-		_let_through_after = [Engine.get_process_frames(), Engine.get_physics_frames() + 1]
 
 
 static func _load() -> void:

@@ -8,7 +8,6 @@ const Controls := preload("tarnwick_input.gd")
 
 var kind := Controls.EITHER
 var sticks_allowed := false
-var _is_done := false
 
 
 func _enter_tree() -> void:
@@ -20,7 +19,7 @@ func _exit_tree() -> void:
 
 
 func _input(event: InputEvent) -> void:
-	if _is_done or not event.is_pressed() or event.is_echo() or Controls.name_of(event) == "":
+	if not event.is_pressed() or event.is_echo() or Controls.name_of(event) == "":
 		return
 	get_viewport().set_input_as_handled()
 	var is_escape: bool = event is InputEventKey and event.keycode == KEY_ESCAPE
@@ -28,8 +27,8 @@ func _input(event: InputEvent) -> void:
 	var gives_up := is_escape or (is_select and kind != Controls.EITHER)
 	var is_wanted: bool = Controls._is_of(kind, event) and (sticks_allowed or not Controls._is_stick(event))
 	if gives_up or is_wanted:
-		_is_done = true
-		Controls.hold_back(false)
+		get_parent().remove_child(self)
+		queue_free()
 		if gives_up:
 			gave_up.emit()
 		else:

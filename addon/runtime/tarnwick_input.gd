@@ -189,6 +189,8 @@ static func _load() -> void:
 	if _is_loaded:
 		return
 	_is_loaded = true
+	for action in InputMap.get_actions():
+		_note_stick(action)
 	var kept := ConfigFile.new()
 	if kept.load(FILE) == OK:
 		for key in kept.get_section_keys("controls"):
@@ -210,11 +212,15 @@ static func _events_of(input: StringName) -> Array:
 
 static func _put_on(action: StringName, events: Array) -> void:
 	InputMap.action_erase_events(action)
-	_on_a_stick.erase(action)
 	for event: InputEvent in events:
 		InputMap.action_add_event(action, event)
-		if _is_stick(event):
-			_on_a_stick[action] = true
+	_note_stick(action)
+
+
+static func _note_stick(action: StringName) -> void:
+	_on_a_stick.erase(action)
+	if InputMap.action_get_events(action).any(_is_stick):
+		_on_a_stick[action] = true
 
 
 static func _event_named(name: String) -> InputEvent:

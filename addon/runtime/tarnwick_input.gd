@@ -11,7 +11,7 @@ const KEYBOARD_AND_MOUSE := 1
 const GAMEPAD := 2
 const ANYTHING := &"Any Key or Button"
 const FILE := "user://tarnwick_controls.cfg"
-const NEVER := -1e9
+const NEVER := [-1e9, -1e9]
 const MOUSE_BUTTONS := {
 	"Left Button": MOUSE_BUTTON_LEFT, "Right Button": MOUSE_BUTTON_RIGHT, "Middle Button": MOUSE_BUTTON_MIDDLE,
 	"Wheel Up": MOUSE_BUTTON_WHEEL_UP, "Wheel Down": MOUSE_BUTTON_WHEEL_DOWN,
@@ -41,7 +41,8 @@ static var _held_since_made := {}
 static var _defaults := {}
 static var _is_loaded := false
 static var _pressed_at := {}
-static var _clock := 0.0
+## Seconds that the game has played, and those that have passed.
+static var _clock := [0.0, 0.0]
 static var _watcher: Node
 static var _catchers := 0
 static var _let_through_after := []
@@ -116,7 +117,9 @@ static func remember_presses_of(input: StringName) -> void:
 
 static func pressed_lately(input: StringName, seconds: float) -> bool:
 	_watch()
-	return _swallowed == null and _clock - _pressed_at.get(action_for(input), NEVER) <= seconds
+	# Whoever asks in a pause goes on in it.
+	var since := int(Engine.get_main_loop().paused)
+	return _swallowed == null and _clock[since] - _pressed_at.get(action_for(input), NEVER)[since] <= seconds
 
 
 static func take_press(input: StringName) -> void:
@@ -298,11 +301,12 @@ func _input(event: InputEvent) -> void:
 		_released_step = Engine.get_physics_frames() + 1
 	for action: StringName in _pressed_at:
 		if _swallowed == null and event.is_action(action) and Input.is_action_just_pressed(action):
-			_pressed_at[action] = _clock
+			_pressed_at[action] = _clock.duplicate()
 
 
 func _process(delta: float) -> void:
-	_clock += delta
+	_clock[0] += 0.0 if get_tree().paused else delta
+	_clock[1] += delta
 	if _let_through_after and Engine.get_process_frames() > _let_through_after[0] \
 			and Engine.get_physics_frames() > _let_through_after[1]:
 		_let_through_after = []

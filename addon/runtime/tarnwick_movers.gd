@@ -1,6 +1,8 @@
 extends RefCounted
 ## Moves nodes on and on in the physics frames that their machines have.
 
+const Facings := preload("facings.gd")
+
 static var _jobs := {}
 static var _last := 0
 
@@ -35,11 +37,10 @@ static func _advance(stepped: Node = null, step := 0.0) -> void:
 
 
 static func _way(node: Node, forward: bool, direction: Variant) -> Variant:
+	if forward and node is not Control:
+		return Facings.ahead_of(node)
 	if node is Node3D:
-		var to := Vector3(direction.x, direction.y, direction.z if direction is Vector3 else 0.0)
-		return -node.global_basis.z.normalized() if forward else to.normalized()
-	if forward and node is Node2D:
-		return (node.global_transform.x * signf(node.transform.determinant())).normalized()
+		return Vector3(direction.x, direction.y, direction.z if direction is Vector3 else 0.0).normalized()
 	return Vector2(direction.x, direction.y).normalized()
 
 

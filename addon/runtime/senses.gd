@@ -5,12 +5,17 @@ signal spotted(seen: Node)
 signal seen_again(seen: Node)
 signal lost
 
+const Facings := preload("facings.gd")
+const SIGHT := 10.0
+const HEARING := 15.0
+
 @export var watch_group := &"player"
-@export var sight_range := 10.0
+## In 2D in pixels, but in metres there, too, as long as it is left as it comes. So is the hearing range.
+@export var sight_range := SIGHT
 @export var view_angle := 120.0
 @export var walls := 1
 @export var remember_for := 3.0
-@export var hearing_range := 15.0
+@export var hearing_range := HEARING
 
 var target: Variant
 var can_see_target := false
@@ -22,6 +27,9 @@ var last_heard_position: Variant
 
 func _enter_tree() -> void:
 	add_to_group(&"tarnwick_hearing")
+	if get_parent() is Node2D:
+		sight_range *= TWMachineAction.pixels_per_metre() if sight_range == SIGHT else 1.0
+		hearing_range *= TWMachineAction.pixels_per_metre() if hearing_range == HEARING else 1.0
 
 
 static func line_is_clear(spot: Node, from: Variant, to: Variant, danger: Object, mask: int, exclude := []) -> bool:
@@ -33,7 +41,7 @@ static func line_is_clear(spot: Node, from: Variant, to: Variant, danger: Object
 	else:
 		var ray := PhysicsRayQueryParameters3D.create(from, to, mask, through)
 		hit = spot.get_world_3d().direct_space_state.intersect_ray(ray)
-	return hit.is_empty() or hit.collider == danger
+	return hit.is_empty() or hit.collider == danger or danger is Node and danger.is_ancestor_of(hit.collider)
 
 
 func has_a_target() -> bool:
@@ -90,7 +98,7 @@ func _physics_process(delta: float) -> void:
 
 
 func _nearest_in_sight() -> Node:
-	if has_a_target() and _sight_of(target) < INF:
+	if has_a_target() and target.is_in_group(watch_group) and _sight_of(target) < INF:
 		return target
 	var nearest: Node
 	var distance := INF
@@ -108,8 +116,7 @@ func _sight_of(thing: Node) -> float:
 	if not thing.is_inside_tree() or not (flat or (body is Node3D and thing is Node3D)):
 		return INF
 	var way: Variant = thing.global_position - body.global_position
-	var ahead: Variant = body.global_transform.x * signf(body.transform.determinant()) if flat else -body.global_basis.z
-	var aside := absf(ahead.angle_to(way)) if way.length() > 0 else 0.0
+	var aside := absf(Facings.ahead_of(body).angle_to(way)) if way.length() > 0 else 0.0
 	if way.length() > sight_range or aside > deg_to_rad(view_angle / 2) + 0.0001:
 		return INF
 	var eyes: Variant = Vector2.ZERO if flat else Vector3.UP

@@ -36,7 +36,7 @@ TEST("Look For Target tells what comes into view, what was there already, and wh
 	const Stage stage(true);
 	Node *thief = stage.add("Node", "Thief", 5, 0, "thieves");
 	Node *body = stage.add("Node", "Guard", 0, 0);
-	Node *senses = give_senses(body, { { "remember_for", 0.2 } });
+	Node *senses = give_senses(body, { { "sight_range", 20 }, { "remember_for", 0.2 } });
 	const Properties watch = { { "look_for", "thieves" }, { "store_target_in", "it" } };
 	Actor guard(body, "TWLookForTargetAction", watch);
 	CHECK_EQ(value_in(guard.machine, "it"), Variant(thief));

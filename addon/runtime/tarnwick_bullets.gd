@@ -2,7 +2,10 @@ extends Node
 ## Flies the bullet that it is a child of. What the bullet touches is asked for in short steps, so that a fast one skips
 ## nothing.
 
+const HurtBox := preload("hurt_box.gd")
 const MOST_SOUNDS := 3
+
+static var _sounds := []
 
 var way: Variant
 var data: Dictionary
@@ -38,21 +41,21 @@ static func remove(bullet: Node) -> void:
 
 
 static func play_shot_sound(tree: SceneTree, stream: AudioStream, bus: StringName) -> void:
-	var heard := tree.get_nodes_in_group(&"tarnwick_shots").map(func(player: Node) -> AudioStream: return player.stream)
-	if heard.count(stream) >= MOST_SOUNDS:
+	_sounds = _sounds.filter(is_instance_valid)
+	if _sounds.filter(func(player): return player.stream == stream).size() >= MOST_SOUNDS:
 		return
 	var player := AudioStreamPlayer.new()
 	player.stream = stream
 	player.bus = bus
 	player.autoplay = true
-	player.add_to_group(&"tarnwick_shots")
+	_sounds.append(player)
 	player.finished.connect(player.queue_free)
 	tree.root.add_child.call_deferred(player)
 
 
 static func _hurt_box_of(node: Node) -> Node:
 	for found: Node in [node] + node.find_children("*", "", true, false) if node else []:
-		if found.has_method(&"take_hit"):
+		if found is HurtBox:
 			return found
 	return null
 
@@ -88,9 +91,19 @@ func _turn_to_the_nearest(most: float) -> void:
 		if nearest == null or to.length() < nearest.length():
 			nearest = to
 	if nearest is Vector2:
-		way = way.rotated(clampf(way.angle_to(nearest), -most, most))
+		_fly(way.rotated(clampf(way.angle_to(nearest), -most, most)))
 	elif nearest is Vector3:
-		way = way.rotated(Vector3.UP, clampf(way.signed_angle_to(nearest * Vector3(1, 0, 1), Vector3.UP), -most, most))
+		_fly(way.rotated(Vector3.UP, clampf(way.signed_angle_to(nearest * Vector3(1, 0, 1), Vector3.UP), -most, most)))
+
+
+## The bullet points where it flies.
+func _fly(along: Variant) -> void:
+	way = along
+	var ahead: Variant = get_parent().global_position + way
+	if way is Vector2:
+		get_parent().look_at(ahead)
+	else:
+		get_parent().look_at(ahead, Vector3.UP if absf(way.y) < 0.99 else Vector3.BACK)
 
 
 func _meet_what_is_at(shape: Node, before: Variant) -> void:
@@ -109,7 +122,7 @@ func _meet_what_is_at(shape: Node, before: Variant) -> void:
 		var shooter: Variant = data.shooter if is_instance_valid(data.shooter) else null
 		if bullet.is_queued_for_deletion():
 			return
-		if shooter and (thing == shooter or shooter.is_ancestor_of(thing)) or hit in told:
+		if shooter and (thing == shooter or shooter.is_ancestor_of(thing)) or (hit and hit in told):
 			passed.append(touch.rid)
 		elif hit:
 			passed.append(touch.rid)
@@ -118,13 +131,13 @@ func _meet_what_is_at(shape: Node, before: Variant) -> void:
 			if data.pierce < 0:
 				bullet.queue_free()
 			_hurt(hit, shooter)
-		elif thing is PhysicsBody2D or thing is PhysicsBody3D or thing is TileMapLayer:
+		elif thing is not Area2D and thing is not Area3D:
 			data.bounces -= 1
 			if data.bounces < 0:
 				bullet.queue_free()
 				return
 			query.collide_with_areas = false
-			way = way.bounce(space.get_rest_info(query).get("normal", -way))
+			_fly(way.bounce(space.get_rest_info(query).get("normal", -way)))
 			bullet.global_position = before
 			return
 

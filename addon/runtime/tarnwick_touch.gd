@@ -37,6 +37,16 @@ static func world_place(node: Node, point: Vector2) -> Variant:
 	return Mouse.in_3d(viewport.get_camera_3d(), 0.0, 1, point)
 
 
+func _ready() -> void:
+	get_window().window_input.connect(_follow)
+
+
+## Once a finger is down it is heard wherever it goes. A dialog keeps to itself what happens over it.
+func _follow(event: InputEvent) -> void:
+	if not event.is_pressed():
+		_input(event.xformed_by(get_window().get_final_transform().affine_inverse()))
+
+
 func _input(event: InputEvent) -> void:
 	# What the engine makes up so that a finger moves the mouse, or the mouse touches.
 	if event.device == InputEvent.DEVICE_ID_EMULATION:

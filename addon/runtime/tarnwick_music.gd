@@ -28,6 +28,8 @@ static func play(tree: SceneTree, music: AudioStream, volume_db: float, fade: fl
 	_player.bus = bus if Buses.index_of(bus) >= 0 else &"Master"
 	_player.pitch_scale = _pitch
 	_player.volume_db = SILENT if fade > 0 else volume_db
+	# Its name is free for the next track at once.
+	_player.finished.connect(_player.set_name.bind("TarnwickMusicLeaving"))
 	_player.finished.connect(_player.queue_free)
 	_player.ready.connect(_start.bind(_player, volume_db, fade))
 	if tree.root.is_node_ready():
@@ -47,7 +49,7 @@ static func stop(_tree: SceneTree, fade: float) -> void:
 		leaving.queue_free()
 		return
 	_end_rise(leaving)
-	var fall := leaving.create_tween()
+	var fall := leaving.create_tween().set_ignore_time_scale()
 	fall.tween_property(leaving, "volume_db", SILENT, fade)
 	fall.tween_callback(leaving.queue_free)
 
@@ -95,7 +97,7 @@ static func _start(player: AudioStreamPlayer, volume_db: float, fade: float) -> 
 	if player == _player:
 		_hold()
 	if fade > 0:
-		var rise := player.create_tween()
+		var rise := player.create_tween().set_ignore_time_scale()
 		rise.tween_property(player, "volume_db", volume_db, fade)
 		player.set_meta(RISING, rise)
 

@@ -37,7 +37,7 @@ static bool holds(Question<TWInputCondition> &question) {
 	const StringName &input = question->input_action;
 	TWMachineBase *machine = question.machine;
 	if (question->when == TWInputCondition::PRESSED) {
-		return input_held(input);
+		return input_held(machine, input);
 	}
 	machine->hear_player();
 	if (question->when == TWInputCondition::JUST_RELEASED) {

@@ -128,7 +128,8 @@ static bool is_due(Work<TWEventOnInputAction> &work, bool is_held, bool is_press
 		case TWEventOnInputAction::HELD_FOR:
 			// Once for each press.
 			return is_held && !is_pressed && work.is_over(work.own().held_for, work->seconds) &&
-					!has_hold_led_here(work.machine, input) && !std::exchange(work.own().has_sent_hold, true);
+					!has_hold_led_here(work.machine, input) && !std::exchange(work.own().has_sent_hold, true) &&
+					input_held(work.machine, input);
 		default:
 			return false;
 	}
@@ -138,7 +139,8 @@ static void go_on(Work<TWEventOnInputAction> &work, double delta) {
 	if (!work.every_frame() && !work.machine->is_finished(work.index)) {
 		work.finish();
 	}
-	const bool is_held = input_held(work->input_action);
+	const bool is_held = work->when == TWEventOnInputAction::PRESSED ? input_held(work.machine, work->input_action)
+																	 : input_held(work->input_action);
 	auto &own = work.own();
 	own.seconds += delta;
 	const bool is_pressed = input_just_pressed(work.machine, work->input_action);

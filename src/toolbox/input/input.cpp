@@ -150,12 +150,17 @@ struct Press {
 	Moment ended = {};
 	// The newest state there was when it had been held long enough for an event.
 	int64_t newest_before_hold = INT64_MAX;
+	// Machines that were told that it is held.
+	HashSet<uint64_t> told = {};
+
+	bool lasts() const { return came.frame >= 0 && ended.frame < 0; }
 };
 
 // Those of an input, the last one first. Who has heard one still hears of its end when others have come in a pause.
 struct Presses : std::deque<Press> {
 	Presses() : deque(1) {}
-	int64_t looked_at = 0;
+	// In no frame yet.
+	int64_t looked_in = -1;
 };
 
 // Of a press or a release that came in this frame and has led on, with the newest state there was by then.
@@ -164,6 +169,9 @@ struct Use {
 	int64_t frame;
 	int64_t newest;
 };
+
+// Of a press from before anybody asked for the input: only who is told that it is held hears that it was let go.
+constexpr uint64_t unknown_scene = UINT64_MAX;
 
 constexpr size_t many = 64;
 
@@ -189,22 +197,34 @@ static bool is_down(const StringName &input) {
 // A release is one of a press that was heard, or the key that ends a wait for a new one would be let go for the game.
 // It comes when both kinds of frames have heard of the press, so that the state to which that leads can wait for it.
 static void note_press(const StringName &input, Presses &r_known) {
+	const bool is_new = r_known.looked_in < 0;
 	Press &last = r_known.front();
-	const Moment now = Moment::now();
+	const int64_t frame = running::GameClock::frame();
 	// Once as a frame begins, so that nobody misses what a script presses in the middle of it.
-	if (std::exchange(r_known.looked_at, now.number()) == now.number() || last.came.is_now()) {
+	if (std::exchange(r_known.looked_in, frame) == frame || last.came.is_now()) {
 		return;
 	}
-	const bool is_pressed = !is_empty(input) && is_pressed_now(input);
-	const bool was_down = last.came.frame >= 0 && last.ended.frame < 0;
+	const Moment now = Moment::now();
+	const bool is_one_key = !is_same(input, TW_NAME("Any Key or Button"));
+	const bool was_down = last.lasts();
+	// The engine may say so late of one that was down before its action was made.
+	const bool was_down_before = is_one_key && was_down && last.scene == unknown_scene;
+	const bool is_pressed = !is_empty(input) && !was_down_before && is_pressed_now(input);
 	if (was_down && last.came.frame < now.frame && last.came.step < now.step &&
-			((is_pressed && !is_same(input, TW_NAME("Any Key or Button"))) || !is_down(input))) {
-		last.ended = player_acted = now;
+			((is_pressed && is_one_key) || !is_down(input))) {
+		player_acted = now;
+		// Of any key there may be several.
+		for (Press &press : r_known) {
+			press.ended = press.lasts() ? now : press.ended;
+		}
 	}
 	if (is_pressed) {
 		r_known.push_front({ now, current_scene() });
 		r_known.resize(MIN(r_known.size(), many));
 		player_acted = now;
+	}
+	if (is_new && !is_pressed && is_down(input)) {
+		r_known.push_front({ { 0, 0 }, unknown_scene });
 	}
 }
 
@@ -277,6 +297,19 @@ static bool was_heard(const TWMachineBase *machine, const Press &press) {
 	return !is_used_up(press.came) && !stood_still_at(machine, press.came);
 }
 
+// The parts of a machine hear what it hears.
+static uint64_t whole_of(const TWMachineBase *machine) {
+	return whole_around(const_cast<TWMachineBase *>(machine))->id();
+}
+
+bool godot::input_held(const TWMachineBase *machine, const StringName &input) {
+	const bool is_held = input_held(input);
+	if (is_held) {
+		last_press_of(input).told.insert(whole_of(machine));
+	}
+	return is_held;
+}
+
 bool godot::heard_last_press(const TWMachineBase *machine, const StringName &input) {
 	return was_heard(machine, last_press_of(input));
 }
@@ -318,21 +351,29 @@ static StringName release_of(const StringName &input) {
 	return "released " + input;
 }
 
-// The last press that was for the machine and is over, or none.
-static Press release_for(const TWMachineBase *machine, const StringName &input) {
-	const Presses &known = presses_of(input);
-	const auto press = std::find_if(known.begin(), known.end(), [machine](const Press &one) {
-		const auto has_joined = [&] { return has_begun_since(machine, one.came) && one.scene == current_scene(); };
-		return one.ended.frame >= 0 && (!stood_still_at(machine, one.came) || has_joined());
-	});
-	return press == known.end() ? Press() : *press;
+static bool knows_of(const TWMachineBase *machine, const Press &press) {
+	const auto has_joined = [&] { return has_begun_since(machine, press.came) && press.scene == current_scene(); };
+	return was_heard(machine, press) || (has_joined() && !is_used_up(press.came)) || press.told.has(whole_of(machine));
+}
+
+// The frame of the last one since the machine has heard of any, or -1.
+static int64_t release_for(const TWMachineBase *machine, const StringName &input) {
+	for (const Press &press : presses_of(input)) {
+		const Moment &end = press.ended;
+		if (end.frame >= 0 && !end.is_now() && machine->has_heard_player_since(end)) {
+			break;
+		}
+		if (end.frame >= 0 && knows_of(machine, press)) {
+			return end.frame;
+		}
+	}
+	return -1;
 }
 
 bool godot::input_just_released(const TWMachineBase *machine, const StringName &input) {
-	const Press press = release_for(machine, input);
-	const bool has_come = press.ended.is_now() || !machine->has_heard_player_since(press.ended);
-	return press.ended.frame >= 0 && has_come && !is_used_up(press.came) && !is_held_back() &&
-			!machine->press_already_used(release_of(input)) && !has_led_here(machine, input, press.ended.frame);
+	const int64_t release = release_for(machine, input);
+	return release >= 0 && !is_held_back() && !machine->press_already_used(release_of(input)) &&
+			!has_led_here(machine, input, release);
 }
 
 void godot::use_press(TWMachineBase *machine, const StringName &input) {
@@ -342,7 +383,7 @@ void godot::use_press(TWMachineBase *machine, const StringName &input) {
 }
 
 void godot::use_release(TWMachineBase *machine, const StringName &input) {
-	note_use(input, release_for(machine, input).ended.frame);
+	note_use(input, release_for(machine, input));
 	machine->use_press(release_of(input));
 	note_fingers_led_on(machine->tree_around(machine));
 }

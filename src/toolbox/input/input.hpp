@@ -15,10 +15,12 @@ class SceneTree;
 // them and never the engine's Input.
 //
 // A press is for those who went on when it came, and so is its release: the one that closes a menu is none for a
-// machine that stood still until then. Who has joined the scene since hears the release, too. What is held counts for
-// everybody at once.
+// machine that stood still until then. What is held counts for everybody at once. Who is told so, or has joined the
+// scene meanwhile, hears the release, too.
 
 bool input_held(const StringName &input);
+// For who tells the machine.
+bool input_held(const TWMachineBase *machine, const StringName &input);
 // How far it is pressed, 0 to 1.
 double input_strength(const StringName &input);
 // In this frame: an action with an update interval asks for updates by hear_player(). A press that has led to an event

@@ -199,9 +199,12 @@ TEST("A key that was down before anybody asked for it isn't pressed now") {
 	test::play();
 	Node *pressed = counting({ { "event_name", "heard" }, { "input_action", "Key: J" } });
 	Node *down = counting({ { "event_name", "heard" }, { "input_action", "Key: J" }, { "when", 2 } });
+	Node *any = counting({ { "event_name", "heard" }, { "input_action", "Any Key or Button" } });
 	test::play(4);
 	CHECK_EQ(count_of(pressed), 0);
 	CHECK_EQ(count_of(down), 4);
+	tap(KEY_K);
+	CHECK_EQ(count_of(any), 1);
 	key(KEY_J, false);
 	test::play();
 	tap(KEY_J);

@@ -47,16 +47,15 @@ static bool holds(Question<TWInputCondition> &question) {
 		use_release(machine, input);
 		return true;
 	}
-	const bool is_pressed = input_just_pressed(machine, input);
-	if (is_pressed) {
-		use_press(machine, input);
+	if (!input_just_pressed(machine, input) &&
+			!(question->remembers() && pressed_lately(machine, input, question->remembered_for))) {
+		return false;
 	}
-	const bool counts =
-			is_pressed || (question->remembers() && pressed_lately(machine, input, question->remembered_for));
-	if (counts && question->remembers()) {
+	use_press(machine, input);
+	if (question->remembers()) {
 		take_press(input);
 	}
-	return counts;
+	return true;
 }
 
 TW_DESCRIBE(TWInputCondition) {

@@ -1,5 +1,4 @@
 #include "kind/kind.hpp"
-#include "toolbox/input/holds.hpp"
 #include "toolbox/input/input.hpp"
 
 using namespace godot;
@@ -163,13 +162,13 @@ static void go_on(Work<TWEventOnInputAction> &work, double delta) {
 		return;
 	}
 	const Variant data = work.value(work->data, work->data_variable);
-	if (work->when == TWEventOnInputAction::HELD_FOR) {
-		return send_for_hold(work, input, work->event_name, data);
-	}
+	const bool leads_on = whole_around(work.machine)->reacts_to(work->event_name);
 	if (work->when == TWEventOnInputAction::JUST_RELEASED) {
 		use_release(work.machine, input);
-	} else if (is_pressed) {
-		use_press(work.machine, input);
+	} else if (work->when == TWEventOnInputAction::HELD_FOR) {
+		use_hold(work.machine, input, leads_on);
+	} else if (is_pressed || leads_on) {
+		use_press(work.machine, input, leads_on);
 	}
 	work.send(work->event_name, data);
 }

@@ -1,6 +1,5 @@
 #include "base/node_paths.hpp"
 #include "kind/kind.hpp"
-#include "toolbox/input/holds.hpp"
 #include "toolbox/input/input.hpp"
 #include "toolbox/input/pointer.hpp"
 #include "toolbox/nodes/draw_order.hpp"
@@ -81,11 +80,10 @@ static void note_hit(const Work<TWMousePickAction> &work, const Variant &collide
 	if (!work.store(work->store_node_in, collider) || !work.store(work->store_point_in, point) || !is_new) {
 		return;
 	}
-	if (is_empty(work->only_while_held)) {
-		work.send(work->hit_event);
-	} else {
-		send_for_hold(work, work->only_while_held, work->hit_event);
+	if (!is_empty(work->only_while_held)) {
+		use_hold(work.machine, work->only_while_held, whole_around(work.machine)->reacts_to(work->hit_event));
 	}
+	work.send(work->hit_event);
 }
 
 // The point stays where the last hit was.

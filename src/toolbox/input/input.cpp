@@ -152,6 +152,8 @@ struct Press {
 	int64_t newest_before_hold = INT64_MAX;
 	// Machines that were told that it is held.
 	HashSet<uint64_t> told = {};
+	// Those that it has led on.
+	HashSet<uint64_t> led = {};
 
 	bool lasts() const { return came.frame >= 0 && ended.frame < 0; }
 };
@@ -223,8 +225,11 @@ static void note_press(const StringName &input, Presses &r_known) {
 		r_known.resize(MIN(r_known.size(), many));
 		player_acted = now;
 	}
-	if (is_new && !is_pressed && is_down(input)) {
-		r_known.push_front({ { 0, 0 }, unknown_scene });
+	if (is_new) {
+		remember_presses_of(input);
+		if (!is_pressed && is_down(input)) {
+			r_known.push_front({ { 0, 0 }, unknown_scene });
+		}
 	}
 }
 
@@ -342,7 +347,7 @@ bool godot::is_press_now(const TWMachineBase *machine, const StringName &input) 
 }
 
 bool godot::input_just_pressed(const TWMachineBase *machine, const StringName &input) {
-	return is_press_now(machine, input) && !machine->press_already_used(input) && !has_hold_led_here(machine, input) &&
+	return is_press_now(machine, input) && !machine->press_already_used(input) &&
 			!has_led_here(machine, input, last_press(input));
 }
 
@@ -376,7 +381,10 @@ bool godot::input_just_released(const TWMachineBase *machine, const StringName &
 			!has_led_here(machine, input, release);
 }
 
-void godot::use_press(TWMachineBase *machine, const StringName &input) {
+void godot::use_press(TWMachineBase *machine, const StringName &input, bool leads_on) {
+	if (leads_on) {
+		last_press_of(input).led.insert(whole_of(machine));
+	}
 	note_use(input, last_press(input));
 	machine->use_press(input);
 	note_fingers_led_on(machine->tree_around(machine));
@@ -388,16 +396,12 @@ void godot::use_release(TWMachineBase *machine, const StringName &input) {
 	note_fingers_led_on(machine->tree_around(machine));
 }
 
-int64_t godot::note_hold(SceneTree *tree, const StringName &input) {
-	int64_t &newest = last_press_of(input).newest_before_hold;
-	const int64_t before = newest;
-	newest = MIN(newest, running::Run::newest_serial);
-	note_fingers_led_on(tree);
-	return before;
-}
-
-void godot::forget_hold(const StringName &input, int64_t before) {
-	last_press_of(input).newest_before_hold = before;
+void godot::use_hold(TWMachineBase *machine, const StringName &input, bool leads_on) {
+	use_press(machine, input, leads_on);
+	if (leads_on) {
+		int64_t &newest = last_press_of(input).newest_before_hold;
+		newest = MIN(newest, running::Run::newest_serial);
+	}
 }
 
 bool godot::has_hold_led_here(const TWMachineBase *machine, const StringName &input) {
@@ -414,7 +418,7 @@ void godot::remember_presses_of(const StringName &input) {
 
 bool godot::pressed_lately(const TWMachineBase *machine, const StringName &input, double seconds) {
 	const Press &press = last_press_of(input);
-	return press.came.frame > used_up.frame && was_heard(machine, press) &&
+	return press.came.frame > used_up.frame && was_heard(machine, press) && !press.led.has(whole_of(machine)) &&
 			as_truth(addon::input.call(TW_NAME("pressed_lately"), input, seconds));
 }
 

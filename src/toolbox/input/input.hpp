@@ -30,8 +30,8 @@ bool input_just_pressed(const TWMachineBase *machine, const StringName &input);
 bool input_just_released(const TWMachineBase *machine, const StringName &input);
 // Also when it led to the state that asks.
 bool is_press_now(const TWMachineBase *machine, const StringName &input);
-// For one that is about to lead to an event.
-void use_press(TWMachineBase *machine, const StringName &input);
+// For one that is about to lead to an event. An event that moves nobody on leaves a press to who remembers it.
+void use_press(TWMachineBase *machine, const StringName &input, bool leads_on = true);
 void use_release(TWMachineBase *machine, const StringName &input);
 // The frame of the last press that is known. Presses are from when somebody first asks for one, or from when a design
 // is loaded that names the input here.
@@ -40,9 +40,8 @@ int64_t last_press(const StringName &input);
 bool heard_last_press(const TWMachineBase *machine, const StringName &input);
 void note_presses_of(const StringName &input);
 
-// One press is one step, however long it lasts: an input that is held belongs to what it began. See `holds`.
-int64_t note_hold(SceneTree *tree, const StringName &input);
-void forget_hold(const StringName &input, int64_t before);
+// One press is one step, however long it lasts: an input that is held belongs to what it began.
+void use_hold(TWMachineBase *machine, const StringName &input, bool leads_on);
 bool has_hold_led_here(const TWMachineBase *machine, const StringName &input);
 
 // The player meant what was pressed in this frame for something that has just closed. Nobody else hears of it, nor do

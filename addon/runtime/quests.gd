@@ -1,39 +1,34 @@
 class_name TWQuests
 extends RefCounted
-## What became of every quest that was ever begun.
+## What became of every quest that was ever begun. It lies among the global values, and is saved, loaded and put back
+## with them.
 
 enum Status { NOT_STARTED, ACTIVE, DONE, FAILED, ABANDONED }
 
+const NOT_BEGUN := {status = Status.NOT_STARTED, tracked = false, steps_done = 0, times = 0}
 
-class Entry:
-	var status := Status.ACTIVE
-	var tracked := true
-	var steps_done := 0
-	var times := 0
-
-
-static var _log := {}
+static var _quests := {}
 
 
 static func status_of(quest: Resource) -> Status:
-	return _log[quest].status if _log.has(quest) else Status.NOT_STARTED
+	return _entry(quest).status
 
 
 static func is_tracked(quest: Resource) -> bool:
-	return _log.has(quest) and _log[quest].tracked
+	return _entry(quest).tracked
 
 
 static func step_done(quest: Resource, step: int) -> bool:
-	return status_of(quest) == Status.DONE or _log.has(quest) and step < _log[quest].steps_done
+	return status_of(quest) == Status.DONE or step < _entry(quest).steps_done
 
 
 static func step_counts_now(quest: Resource, step: int) -> bool:
-	return status_of(quest) == Status.ACTIVE and step == _log[quest].steps_done
+	return status_of(quest) == Status.ACTIVE and step == _entry(quest).steps_done
 
 
 static func start(quest: Resource, _tree: SceneTree) -> void:
 	if not status_of(quest) in [Status.ACTIVE, Status.DONE]:
-		_log[quest] = Entry.new()
+		_log()[key_of(quest)] = NOT_BEGUN.merged({status = Status.ACTIVE, tracked = true}, true)
 		_listen()
 
 
@@ -55,8 +50,8 @@ static func abandon(quest: Resource) -> void:
 
 
 static func track(quest: Resource, tracked: bool) -> void:
-	if _log.has(quest):
-		_log[quest].tracked = tracked
+	if status_of(quest) != Status.NOT_STARTED:
+		_entry(quest).tracked = tracked
 
 
 static func heard(event_name: StringName, tree: SceneTree) -> void:
@@ -67,14 +62,43 @@ static func talked(dialogue: Resource, tree: SceneTree) -> void:
 	_tick_off(tree, func(step): return 1 if step.dialogue == dialogue else 0)
 
 
+## By its file, or for this run if it has none.
+static func key_of(thing: Resource) -> String:
+	return thing.resource_path if thing and thing.resource_path else str(thing)
+
+
+## A table among the global values. It is another one once a game was loaded.
+static func global_table(named: StringName) -> Dictionary:
+	if not TWMachine.global_value(named) is Dictionary:
+		TWMachine.set_global_value(named, {})
+	return TWMachine.global_value(named)
+
+
+static func _log() -> Dictionary:
+	return global_table(&"tarnwick_quests")
+
+
+static func _entry(quest: Resource) -> Dictionary:
+	_quests[key_of(quest)] = quest
+	return _log().get(key_of(quest), NOT_BEGUN)
+
+
+static func _begun() -> Array:
+	for key: String in _log():
+		if not _quests.has(key):
+			_quests[key] = load(key) if ResourceLoader.exists(key) else null
+	return _log().keys().map(func(key: String) -> Resource: return _quests[key]).filter(
+			func(quest: Resource) -> bool: return quest != null)
+
+
 ## `times_wanted` answers how often this has to happen for a step, or 0 where the step is about something else.
 static func _tick_off(tree: SceneTree, times_wanted: Callable) -> void:
 	var finished := []
-	for quest: Resource in _log:
+	for quest: Resource in _begun():
 		var wanted: int = times_wanted.call(_step_to_do(quest)) if _step_to_do(quest) else 0
 		if wanted == 0:
 			continue
-		var entry: Entry = _log[quest]
+		var entry := _entry(quest)
 		entry.times += 1
 		if entry.times >= wanted:
 			entry.times = 0
@@ -87,7 +111,7 @@ static func _tick_off(tree: SceneTree, times_wanted: Callable) -> void:
 
 
 static func _step_to_do(quest: Resource) -> Resource:
-	var entry: Entry = _log[quest]
+	var entry := _entry(quest)
 	var is_left: bool = entry.status == Status.ACTIVE and entry.steps_done < quest.steps.size()
 	return quest.steps[entry.steps_done] if is_left else null
 
@@ -95,7 +119,7 @@ static func _step_to_do(quest: Resource) -> Resource:
 static func _end(quest: Resource, status: Status, event: StringName) -> void:
 	if status_of(quest) != Status.ACTIVE:
 		return
-	_log[quest].status = status
+	_entry(quest).status = status
 	_listen()
 	var machines := TWMachine.machines_in_the_scene()
 	if machines:
@@ -104,5 +128,5 @@ static func _end(quest: Resource, status: Status, event: StringName) -> void:
 
 ## Machines tell only of the events that some step waits for.
 static func _listen() -> void:
-	var events := _log.keys().map(_step_to_do).filter(func(step): return step and step.event)
+	var events := _begun().map(_step_to_do).filter(func(step): return step and step.event)
 	TWMachineBase.set_quest_events(events.map(func(step): return step.event))

@@ -70,6 +70,8 @@ public:
 
 	// Those and no others.
 	void set_heard_by_quests(const Array &p_events);
+	// Other quests may be under way than when that was said. They hear of the next event, whatever it is, and say anew.
+	bool quests_hear_next = false;
 
 	// Calls p_tell(T *) for every machine that listens as the call begins, in the order in which they began to.
 	// Any of them may be freed, stopped or joined by others meanwhile.

@@ -33,7 +33,7 @@ bool is_sending_late = false;
 
 // A quest counts how often an event is sent, however many hear of it.
 static void tell_quests(TWMachineBase *p_sender, const Event &p_event) {
-	if (p_event.known->is_heard_by_quests) {
+	if (p_event.known->is_heard_by_quests || machine_events.quests_hear_next) {
 		p_sender->_core_quest_heard(p_event.name());
 	}
 }

@@ -293,6 +293,7 @@ void TWMachine::_core_after_step(double p_step) {
 }
 
 void TWMachine::_core_quest_heard(const StringName &p_event) {
+	machine_events.quests_hear_next = false;
 	addon::quests.call(TW_NAME("heard"), p_event, is_inside_tree() ? get_tree() : nullptr);
 }
 

@@ -160,6 +160,7 @@ void TWMachine::_note_scene_start() {
 
 void TWMachine::put_globals_back(const TypedArray<StringName> &p_keep) {
 	SceneRegistry &registry = SceneRegistry::get();
+	machine_events.quests_hear_next = true;
 	const Dictionary before = registry.scene_start_values.duplicate(true);
 	const TypedArray<StringName> names = global_names();
 	for (int64_t i = 0; i < names.size(); i++) {

@@ -315,5 +315,6 @@ bool godot::read_save_file(TWMachineBase *machine, const TypedArray<StringName> 
 		}
 	}
 	put_in(held, loading.values);
+	machine_events.quests_hear_next = true;
 	return true;
 }

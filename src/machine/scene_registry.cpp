@@ -169,7 +169,7 @@ void TWMachine::put_globals_back(const TypedArray<StringName> &p_keep) {
 		}
 		end_boosts(nullptr, names[i]);
 		if (before.has(names[i])) {
-			registry.global_values[names[i]] = before[names[i]];
+			set_global_value(names[i], before[names[i]]);
 		} else {
 			registry.global_values.erase(names[i]);
 		}

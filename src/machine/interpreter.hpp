@@ -281,6 +281,8 @@ struct Interpreter {
 	struct Leaves {
 		const HeldState *states = nullptr;
 		uint32_t count = 0;
+		// Those that aren't done again.
+		const LocalVector<HeldState> *over = nullptr;
 	};
 	void replace(Run *p_old, Run *p_outer, uint32_t p_region, const HeldState &p_state, const Leaves &p_leaves);
 	void leave(Run &p_run);

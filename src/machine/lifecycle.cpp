@@ -97,17 +97,23 @@ void Interpreter::resume(const Array &p_leaves) {
 	machine->_connect_system_events();
 
 	LocalVector<HeldState> leaves;
+	LocalVector<HeldState> over;
 	for (int64_t i = 0; i < p_leaves.size(); i++) {
-		const Ref<Resource> leaf = p_leaves[i];
+		// One in a list of its own had done all that it does.
+		const bool is_over = p_leaves[i].get_type() == Variant::ARRAY;
+		const Ref<Resource> leaf = is_over ? Array(p_leaves[i]).front() : p_leaves[i];
 		if (leaf.is_valid()) {
 			leaves.push_back(HeldState(leaf.ptr()));
+		}
+		if (leaf.is_valid() && is_over) {
+			over.push_back(leaves[leaves.size() - 1]);
 		}
 	}
 	if (leaves.is_empty() || !may_change_to(leaves[0])) {
 		return;
 	}
 	const bool was_resuming = std::exchange(resuming, true);
-	replace(root, nullptr, 0, states->outermost_around(leaves[0]), { leaves.ptr(), leaves.size() });
+	replace(root, nullptr, 0, states->outermost_around(leaves[0]), { leaves.ptr(), leaves.size(), &over });
 	resuming = was_resuming;
 }
 

@@ -218,10 +218,14 @@ void TWMachine::start() {
 	values.clear();
 	_report_values();
 	_connect_system_events();
+	const MachineHandle held(this);
 	if (const std::unique_ptr<Dictionary> brought = std::move(carried)) {
 		addon::carry_over.call(TW_NAME("start_timers"), this, *brought);
 	}
-	go_to_state(initial_state);
+	// The script may have had it go on where it was saved, and whatever that led to.
+	if (held.get() && !_core_live_runs()) {
+		go_to_state(initial_state);
+	}
 }
 
 void TWMachine::give_first_values() {

@@ -166,8 +166,11 @@ void Interpreter::make_run(
 	Run *run = run_store.take();
 	run->state = p_state;
 	run->actions = p_state->actions();
-	for (uint32_t i = 0; i < run->actions->slots.size(); i++) {
-		run->slots.add();
+	const bool is_over = p_leaves.over && p_leaves.over->has(p_state);
+	for (const CompiledAction &action : run->actions->slots) {
+		ActionSlot &slot = run->slots.add();
+		// What lasts as long as the state does has to be done again.
+		slot.entered = slot.finished = is_over && !action.has_exit && !action.works_after_finishing;
 	}
 	run->serial = last_serial = ++Run::newest_serial;
 	run->entered_at = clock.now();
@@ -190,6 +193,7 @@ void Interpreter::make_run(
 			make_run(start, run, region, p_leaves, r_made);
 		}
 	}
+	run->told_finished = is_over && run->actions_done() && run->all_inner_at_end();
 }
 
 // Where a region starts: on the way to a state that must be reached, else where the design says.

@@ -223,7 +223,7 @@ void godot::run_out_later(TWMachineBase *machine, const StringName &stat, const 
 	if (is_brought && earlier.empty()) {
 		earlier = left_behind(is_meant);
 	}
-	Boost boost = { owner, stat, source, machine->id(), is_brought };
+	Boost boost = { owner, stat, source, machine->id(), is_brought && !earlier.empty() };
 	for (const Boost &one : earlier) {
 		boost.may_not_fit |= one.may_not_fit;
 		if (is_brought || one.machine == machine->id()) {

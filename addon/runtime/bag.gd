@@ -15,18 +15,29 @@ enum SortBy { NAME, TYPE, RARITY }
 ## The stacks that a scene starts with are shared by all that are made from it, so they are copied.
 @export var held := []:
 	set(value):
-		held = value.filter(func(stack: Resource) -> bool: return stack != null).map(
+		held = value.filter(func(stack: Resource) -> bool: return stack and stack.item).map(
 				func(stack: Resource) -> Resource: return stack.duplicate())
+## [item, how many] of each stack, as doors and saved scenes keep them.
+@export_storage var contents := []:
+	get:
+		return held.map(func(stack: Resource) -> Array: return [stack.item, stack.how_many])
+	set(value):
+		held = value.map(func(kept: Array) -> Resource: return Stack.of(kept[0], kept[1]))
 
 
 ## The bag that a node is or has.
 static func on(node: Node, which: int = Which.ANY) -> Node:
-	for found: Node in [node] + node.get_children() if node else []:
-		if found.has_method(&"stacks"):
-			var kind := Which.CARRIED if found.slot_names.is_empty() else Which.WORN
-			if which in [Which.ANY, kind]:
-				return found
+	for found in all_on(node):
+		var kind := Which.CARRIED if found.slot_names.is_empty() else Which.WORN
+		if which in [Which.ANY, kind]:
+			return found
 	return null
+
+
+static func all_on(node: Node) -> Array[Node]:
+	var nodes: Array[Node] = [node]
+	nodes.append_array(node.get_children() if node else [])
+	return nodes.filter(func(found: Node) -> bool: return found and found.has_method(&"stacks"))
 
 
 ## How many went in.
@@ -38,11 +49,8 @@ func add(item: Resource, how_many: int) -> int:
 		stack.how_many += more
 		left -= more
 	while left > 0:
-		var stack := Stack.new()
-		stack.item = item
-		stack.how_many = mini(left, item.stack_size)
-		left -= stack.how_many
-		held.append(stack)
+		held.append(Stack.of(item, mini(left, item.stack_size)))
+		left -= held[-1].how_many
 	return fitting
 
 

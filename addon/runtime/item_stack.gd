@@ -4,3 +4,10 @@ extends Resource
 
 @export var item: Resource
 @export var how_many := 1
+
+
+static func of(what: Resource, count: int) -> Resource:
+	var stack := new()
+	stack.item = what
+	stack.how_many = count
+	return stack

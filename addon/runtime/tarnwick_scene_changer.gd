@@ -87,7 +87,7 @@ func _report(progress: float) -> void:
 
 
 func _change() -> void:
-	CarryOver.take_along([] if restart else TWMachine.machines_in_the_scene())
+	CarryOver.take_along(TWMachine.machines_in_the_scene(), restart)
 	var error := get_tree().change_scene_to_packed(scene)
 	# The new scene may lead on at once.
 	_leaving = null
@@ -103,9 +103,10 @@ func _change() -> void:
 		player.global_position = spot.global_position
 
 
-## Whoever was carried over, or else the scene's own.
+## Or else whoever was carried over.
 func _player() -> Node:
+	var player := get_tree().get_first_node_in_group(&"player")
 	for machine in TWMachine.machines_in_the_scene():
-		if machine.has_meta(CarryOver.ARRIVED_RECORD):
-			return machine.target
-	return get_tree().get_first_node_in_group(&"player")
+		if not player and machine.get_meta(CarryOver.ARRIVED_RECORD, {}):
+			player = machine.target
+	return player

@@ -2,6 +2,8 @@ extends RefCounted
 ## A stat is its base and all that was added, times all factors. The machine keeps the parts, by source, and its
 ## variable the result.
 
+const PARTS := &"tarnwick_stats"
+
 
 static func add(machine: TWMachine, stat: StringName, source: String, amount: float, stack: bool) -> void:
 	var record := _record(machine, stat)
@@ -22,13 +24,21 @@ static func take_away(machine: TWMachine, stat: StringName, source: String) -> v
 		_show(machine, stat, record)
 
 
+static func pack(machine: TWMachine) -> Dictionary:
+	return machine.get_meta(PARTS, {}).duplicate(true)
+
+
+static func unpack(machine: TWMachine, stats: Dictionary) -> void:
+	machine.set_meta(PARTS, stats.duplicate(true))
+
+
 ## What others wrote to the variable since the last change goes to the base.
 static func _record(machine: TWMachine, stat: StringName) -> Dictionary:
-	if not machine.has_meta(&"tarnwick_stats"):
-		machine.set_meta(&"tarnwick_stats", {})
+	if not machine.has_meta(PARTS):
+		machine.set_meta(PARTS, {})
 	var held: Variant = machine.get_value(stat, 0.0)
 	var now: float = held if held is float or held is int else 0.0
-	var stats: Dictionary = machine.get_meta(&"tarnwick_stats")
+	var stats: Dictionary = machine.get_meta(PARTS)
 	var record: Dictionary = stats.get_or_add(stat, {base = now, shown = now, added = {}, factors = {}})
 	var factor := _factor(record)
 	record.base += (now - record.shown) / (factor if factor else 1.0)

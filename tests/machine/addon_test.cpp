@@ -46,13 +46,13 @@ TEST("Each cause is told once for each machine") {
 	memdelete(second);
 }
 
-TEST("A design that carries over goes on in the next scene with its values and its state") {
-	const Ref<Resource> walking = test::state("Walking");
-	const Ref<Resource> design = test::design(Array::make(test::state("Standing", { { "go", "Walking" } }), walking),
-			{ { "carries_over", true },
-					{ "variables",
-							Array::make(test::variable("coins", 0, { { "never_above", "50" } }),
-									test::variable("friend", Variant())) } });
+TEST("A design that carries over begins in the next scene with its values") {
+	const Ref<Resource> design =
+			test::design(Array::make(test::state("Standing", { { "go", "Walking" } }), test::state("Walking")),
+					{ { "carries_over", true },
+							{ "variables",
+									Array::make(test::variable("coins", 0, { { "never_above", "50" } }),
+											test::variable("friend", Variant())) } });
 	const auto enter_scene = [&]() {
 		Node *player = test::in_tree(test::node("Node", "Player"));
 		return test::in_tree(test::machine(design), player);
@@ -67,13 +67,13 @@ TEST("A design that carries over goes on in the next scene with its values and i
 	memdelete(machine->get_parent());
 
 	machine = enter_scene();
-	CHECK_EQ(test::state_of(machine), "Walking");
+	CHECK_EQ(test::state_of(machine), "Standing");
 	CHECK_EQ(machine->call("get_value", "coins"), Variant(30));
 	CHECK_EQ(machine->call("get_value", "friend"), Variant());
 	CHECK(machine->has_meta("_tarnwick_arrived_with"));
 
 	// Once only: the next one starts afresh.
-	CHECK_EQ(test::state_of(enter_scene()), "Standing");
+	CHECK_EQ(enter_scene()->call("get_value", "coins"), Variant(0));
 }
 
 TEST("A quest ticks off its steps as machines send the events, and gives its reward") {

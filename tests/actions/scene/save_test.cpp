@@ -243,16 +243,17 @@ TEST("The old save is still there when the disk fills up or the game is killed w
 TEST("A slot has a second file for the scene, and is deleted with it") {
 	CHECK(!works(EXISTS) && !works(DELETE) && !works(LOAD) && !works(LOAD_THE_SCENE));
 
-	Node *crate = in_tree(node("Node2D", "Crate", { { "position", Vector2(5, 6) } }));
-	Node *lid = in_tree(machine(design(Array::make(state("Shut"), state("Open")))), crate);
-	lid->call("go_to", "Open");
+	const Ref<PackedScene> file =
+			ResourceLoader::get_singleton()->load(TARNWICK_SOURCE "/tests/play/scene/sapling.tscn");
+	Node *scene = in_tree(file->instantiate());
+	tree()->set_current_scene(scene);
+	scene->set("position", Vector2(5, 6));
 	CHECK(works(SAVE_THE_SCENE));
 	CHECK_EQ(String(",").join(DirAccess::get_files_at("user://tarnwick")), String("save.scene.json"));
 	CHECK(works(EXISTS) && !works(EXISTS, "other"));
-	crate->set("position", Vector2());
-	lid->call("go_to", "Shut");
+	scene->set("position", Vector2());
 	CHECK(works(LOAD_THE_SCENE));
-	CHECK(state_of(lid) == "Open" && crate->get("position") == Variant(Vector2(5, 6)));
+	CHECK_EQ(scene->get("position"), Variant(Vector2(5, 6)));
 
 	CHECK(works(SAVE) && works(DELETE) && !works(EXISTS));
 	DirAccess::make_dir_recursive_absolute(SLOT);

@@ -1,63 +1,118 @@
 extends RefCounted
-## Keeps what a scene's file would say of each of its nodes now, and what each of its machines is.
+## Keeps how a scene differs from its file: what has come and gone, what has changed of each node, and what each of its
+## machines is.
 
 const CarryOver := preload("tarnwick_carry_over.gd")
 const FILE := &"tarnwick_file"
+const NODE := &"tarnwick_node"
 const BYTES := &"tarnwick_bytes"
+## What only this run of the game has.
+const UNKNOWN := {FILE: ""}
 
-static var _usual := {}
+static var _stored := {}
+
+
+## The nodes as their files have them.
+class Originals:
+	var by_place := {}
+	var _made := {}
+
+	func made_from(file: String) -> Node:
+		if not _made.has(file) and ResourceLoader.exists(file):
+			_made[file] = load(file).instantiate()
+		return _made.get(file)
+
+	func find(where: String, record: Dictionary) -> Node:
+		if record.has(&"made_from"):
+			by_place[where] = made_from(record.made_from)
+		else:
+			var home: Node = by_place.get("." if record.has(&"was_at") else where.get_base_dir())
+			by_place[where] = home.get_node_or_null(record.get(&"was_at", where.get_file())) if home else null
+		return by_place[where]
+
+	func let_go() -> void:
+		for original: Node in _made.values():
+			original.free()
 
 
 static func save(saving: TWMachine, path: String) -> bool:
 	var scene := saving.get_tree().current_scene
-	if not scene:
+	if not scene or not scene.scene_file_path:
 		return false
-	var saved := {scene = scene.scene_file_path, at = Time.get_unix_time_from_system(), nodes = {}}
+	var saved := {scene = scene.scene_file_path, nodes = {}, gone = []}
+	var originals := Originals.new()
 	for node in _nodes_of(scene):
-		var record := {made_from = load(node.scene_file_path) if node.scene_file_path else null}
+		var where := _place_of(node, scene)
+		var record := {}
+		if node == scene or not node.owner:
+			record.made_from = node.scene_file_path
+			saved.gone.append_array(_gone_from(node, originals.made_from(node.scene_file_path)).map(
+					func(place: String) -> String: return where + place.trim_prefix(".")))
+		if not originals.find(where, record):
+			# It has another parent than in its file.
+			for gone: String in saved.gone:
+				if gone.get_file() == node.name:
+					record.was_at = gone
+			originals.find(where, record)
 		if not node is TWMachine:
-			record.settings = _settings_of(node)
+			record.settings = _settings_of(node, originals.by_place[where])
 		elif node.is_running():
 			record.machine = CarryOver.record_of(node)
 			record.machine.came_with = node.get_meta(CarryOver.ARRIVED_RECORD, {})
-			record.machine.states = _states_of(node, node == saving)
-		saved.nodes[String(node.get_path())] = record
-	return _write(path, JSON.stringify(JSON.from_native(_by_files(saved))))
+			record.machine.states = _states_of(node)
+		elif CarryOver.waiting_for(node):
+			record.machine = CarryOver.waiting_for(node)
+		if node.has_method(&"is_playing") and node.has_method(&"play"):
+			record.plays = _what_plays(node)
+		saved.nodes[where] = record
+	originals.let_go()
+	return _write(path, JSON.stringify(JSON.from_native(_written(saved, scene))))
 
 
-## Who loads goes on where he is. Who has come through a door since it was saved keeps what he has.
+## Who loads goes on where he is. Who comes through the door as the scene begins keeps what he brings.
 static func load_into(loading: TWMachine, path: String) -> bool:
 	var scene := loading.get_tree().current_scene
 	var saved := _read(path)
 	if not scene or saved.get(&"scene") != scene.scene_file_path:
 		return false
+	var originals := Originals.new()
 	for node in _nodes_of(scene):
-		var record: Dictionary = saved.nodes.get(String(node.get_path()), {})
-		if not record and node != loading and not node.is_ancestor_of(loading):
-			# A machine in it may be about to start.
-			node.process_mode = Node.PROCESS_MODE_DISABLED
-			node.queue_free()
+		var where := _place_of(node, scene)
+		if not saved.nodes.has(where):
+			if not originals.made_from(saved.scene).has_node(where):
+				_take_away(node, loading)
 		elif node is TWMachine and node.is_running():
-			if node.get_meta(CarryOver.ARRIVED_RECORD, {}).get(&"left_at", 0) > saved.at:
-				record.machine = CarryOver.as_he_leaves(node)
+			if not scene.is_node_ready() and node.get_meta(CarryOver.ARRIVED_RECORD, {}):
+				saved.nodes[where].machine = CarryOver.as_he_leaves(node)
 			if node != loading:
 				node.stop()
 
 	var there := {}
-	var machines := {}
 	for where: String in saved.nodes:
-		var record: Dictionary = saved.nodes[where]
+		var original := originals.find(where, saved.nodes[where])
 		var home: Node = there.get(where.get_base_dir(), scene.get_node_or_null(where.get_base_dir()))
-		var node := home.get_node_or_null(where.get_file()) if home else null
-		if home and not node and record.made_from:
-			node = record.made_from.instantiate()
+		var node: Node = scene if where == "." else home.get_node_or_null(where.get_file()) if home else null
+		if home and original and not node:
+			node = original if original.owner else load(original.scene_file_path).instantiate()
 			node.name = where.get_file()
-			home.add_child.call_deferred(node)
-		there[where] = node
-		if node and record.has(&"settings"):
-			_set_up(node, record.settings)
-		elif node and record.has(&"machine"):
-			machines[node] = record.machine
+			_add(node, home, scene)
+		if node:
+			there[where] = node
+	for where: String in saved.gone:
+		if there.has(where.get_base_dir()):
+			_take_away(there[where.get_base_dir()].get_node_or_null(where.get_file()), loading)
+
+	var machines := {}
+	for where: String in there:
+		var node: Node = there[where]
+		var record: Dictionary = saved.nodes[where]
+		if record.has(&"settings"):
+			_set_up(node, originals.by_place[where], record.settings, there)
+		if record.has(&"plays"):
+			CarryOver.when_ready(node, _play.bind(node, record.plays))
+		if record.has(&"machine"):
+			machines[node] = _given_back(record.machine, there)
+	originals.let_go()
 	CarryOver.put_back(machines, loading)
 	return true
 
@@ -71,10 +126,41 @@ static func _nodes_of(scene: Node) -> Array:
 				func(layer: Node) -> bool: return layer == node or layer.is_ancestor_of(node)))
 
 
-## One in brackets had done all that it does. The state that saves is left out: its place begins anew.
-static func _states_of(machine: TWMachine, is_saving: bool) -> Array:
+static func _place_of(node: Node, scene: Node) -> String:
+	return "." if node == scene else "./%s" % scene.get_path_to(node)
+
+
+## What the file has and the node has no more.
+static func _gone_from(node: Node, original: Node) -> Array:
+	return _nodes_of(original).map(_place_of.bind(original)).filter(
+			func(place: String) -> bool: return not node.has_node(place))
+
+
+## It and what belongs to it become the scene's own, if they are from its file.
+static func _add(node: Node, home: Node, scene: Node) -> void:
+	var own := ([node] + node.find_children("*", "", true, false)).filter(
+			func(part: Node) -> bool: return part.owner and part.owner == node.owner)
+	for part: Node in own:
+		part.owner = null
+	if node.get_parent():
+		node.get_parent().remove_child(node)
+	home.add_child.call_deferred(node)
+	for part: Node in own:
+		part.set_owner.call_deferred(scene)
+
+
+static func _take_away(node: Node, loading: TWMachine) -> void:
+	if node and node != loading and not node.is_ancestor_of(loading):
+		# A machine in it may be about to start.
+		node.process_mode = Node.PROCESS_MODE_DISABLED
+		node.queue_free()
+
+
+## One in brackets had done all that it does. A state that is in the middle of it, such as the one that saves, is left out:
+## its place begins anew.
+static func _states_of(machine: TWMachine) -> Array:
 	var left_out := []
-	if is_saving:
+	if machine.still_here():
 		TWMachineTemplate._collect(machine.running_state(), left_out)
 	var at_work := machine.live_rows().filter(func(row: Array) -> bool: return row[2] in ["running", "waiting"]).map(
 			func(row: Array) -> StringName: return row[0])
@@ -83,13 +169,11 @@ static func _states_of(machine: TWMachine, is_saving: bool) -> Array:
 		return state.state_name if state.state_name in at_work else [state.state_name])
 
 
-static func _settings_of(node: Node) -> Dictionary:
+static func _settings_of(node: Node, original: Node) -> Dictionary:
 	var settings := {}
-	var usual := _usual_settings_of(node)
-	for setting: StringName in usual:
-		var value: Variant = node.get(setting)
-		if _differs(value, usual[setting]):
-			settings[setting] = value
+	for setting in _stored_by(node) if original else []:
+		if _differs(node.get(setting), original.get(setting)):
+			settings[setting] = node.get(setting)
 	# What an action has changed for a while is put right by the library in a scene's file, too.
 	var underneath: Array = node.get_meta(&"tarnwick_underneath", [])
 	for i in range(0, underneath.size(), 3):
@@ -97,53 +181,80 @@ static func _settings_of(node: Node) -> Dictionary:
 	return settings
 
 
-static func _set_up(node: Node, settings: Dictionary) -> void:
+static func _set_up(node: Node, original: Node, settings: Dictionary, there: Dictionary) -> void:
 	if node is RigidBody2D:
 		# The physics hears of a new place only if the last one has been read.
 		node.get_global_transform()
-	var wanted := _usual_settings_of(node).merged(settings, true)
-	for setting: StringName in wanted:
-		if wanted[setting] != null and _differs(wanted[setting], node.get(setting)):
-			node.set(setting, wanted[setting])
+	for setting: StringName in _settings_of(node, original).merged(settings):
+		var saved: Variant = settings.get(setting)
+		if UNKNOWN in [saved] + (saved if saved is Array else []):
+			continue
+		var now: Variant = node.get(setting)
+		var wanted: Variant = _given_back(saved, there) if settings.has(setting) else original.get(setting)
+		if wanted is Array and now is Array:
+			# It keeps its type.
+			wanted = Array(wanted, now.get_typed_builtin(), now.get_typed_class_name(), now.get_typed_script())
+		if _differs(wanted, now):
+			node.set(setting, wanted)
 
 
 static func _differs(one: Variant, other: Variant) -> bool:
 	return typeof(one) != typeof(other) or one != other
 
 
-## What a scene's file leaves unsaid. Asking each node would take long.
-static func _usual_settings_of(node: Node) -> Dictionary:
+## Asking each node would take long.
+static func _stored_by(node: Node) -> Array:
 	var kind := [node.get_class(), node.get_script()]
-	if not _usual.has(kind):
-		_usual[kind] = {}
-		for property in node.get_property_list():
-			if property.usage & PROPERTY_USAGE_STORAGE and not property.name.begins_with("metadata/"):
-				_usual[kind][property.name] = ClassDB.class_get_property_default_value(kind[0], property.name)
-	return _usual[kind]
+	if not _stored.has(kind):
+		_stored[kind] = node.get_property_list().filter(func(property: Dictionary) -> bool:
+			return property.usage & PROPERTY_USAGE_STORAGE and not property.name.begins_with("metadata/")).map(
+					func(property: Dictionary) -> StringName: return property.name)
+	return _stored[kind]
 
 
-## A saved game has no objects. A resource goes by its file, and an item that turned out better by its numbers, too.
-static func _by_files(value: Variant) -> Variant:
+## An animation by its name.
+static func _what_plays(node: Node) -> Variant:
+	return node.current_animation if node is AnimationPlayer else node.is_playing()
+
+
+static func _play(node: Node, what: Variant) -> void:
+	if what == _what_plays(node):
+		return
+	if what:
+		node.callv(&"play", [] if what is bool else [what])
+	else:
+		node.call(&"pause" if node.has_method(&"pause") else &"stop")
+
+
+## A saved game has no objects. A node goes by its place, a resource by its file, and an item that turned out better by its
+## numbers, too.
+static func _written(value: Variant, scene: Node) -> Variant:
 	if value is PackedByteArray:
 		# The cells of a tile map are many.
 		return {BYTES: Marshalls.raw_to_base64(value)}
 	if typeof(value) != TYPE_OBJECT:
-		return _with_each(value, _by_files)
-	if not is_instance_valid(value) or not value is Resource:
+		return _with_each(value, _written.bind(scene))
+	if not is_instance_valid(value):
 		return null
+	if value is Node:
+		return {NODE: _place_of(value, scene)} if value.is_inside_tree() else null
+	if not value is Resource:
+		return UNKNOWN
 	if value.has_meta(&"tarnwick_varied_from"):
 		return {FILE: value.get_meta(&"tarnwick_varied_from"), &"numbers": TWDropLootAction.numbers_of(value)}
 	return {FILE: value.resource_path}
 
 
-static func _with_resources(value: Variant) -> Variant:
+static func _given_back(value: Variant, there: Dictionary) -> Variant:
 	if value is Dictionary and value.has(BYTES):
 		return Marshalls.base64_to_raw(value[BYTES])
+	if value is Dictionary and value.has(NODE):
+		return there.get(value[NODE], there["."].get_node_or_null(value[NODE]))
 	if value is Dictionary and value.has(FILE):
 		var is_there: bool = value[FILE].begins_with("res://") and ResourceLoader.exists(value[FILE])
 		var resource: Resource = load(value[FILE]) if is_there else null
 		return TWDropLootAction.with_numbers(resource, value.numbers) if resource and value.has(&"numbers") else resource
-	return _with_each(value, _with_resources)
+	return _with_each(value, _given_back.bind(there))
 
 
 ## A list or a table in which nothing changes keeps its type.
@@ -154,14 +265,13 @@ static func _with_each(value: Variant, change: Callable) -> Variant:
 	elif value is Dictionary:
 		changed = {}
 		for key: Variant in value:
-			changed[key] = change.call(value[key])
+			changed[change.call(key)] = change.call(value[key])
 	return value if changed == value else changed
 
 
 static func _read(path: String) -> Dictionary:
 	var parsed: Variant = JSON.parse_string(FileAccess.get_file_as_string(path)) if FileAccess.file_exists(path) else null
-	var saved: Variant = _with_resources(JSON.to_native(parsed)) if parsed is Dictionary else null
-	return saved if saved is Dictionary else {}
+	return JSON.to_native(parsed) if parsed is Dictionary else {}
 
 
 static func _write(path: String, text: String) -> bool:

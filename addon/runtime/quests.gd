@@ -86,6 +86,9 @@ static func _entry(quest: Resource) -> Dictionary:
 static func _begun() -> Array:
 	for key: String in _log():
 		if not _quests.has(key):
+			# One that lies in a scene is there once that is.
+			var file := key.get_slice("::", 0)
+			var _scene: Resource = load(file) if ResourceLoader.exists(file) else null
 			_quests[key] = load(key) if ResourceLoader.exists(key) else null
 	return _log().keys().map(func(key: String) -> Resource: return _quests[key]).filter(
 			func(quest: Resource) -> bool: return quest != null)

@@ -263,6 +263,17 @@ void put_in(const MachineHandle &machine, const LocalVector<Loaded> &values) {
 	}
 }
 
+// A game that was saved before its first quest has none.
+void forget_story_since(const TypedArray<StringName> &listed, const Dictionary &members) {
+	for (const StringName &name : { TW_NAME("tarnwick_quests"), TW_NAME("tarnwick_heard") }) {
+		const bool is_there = !holds_nothing(TWMachine::global_value(name));
+		if (is_there && listed.is_empty() && !members.has(global_prefix + String(name))) {
+			TWMachine::set_global_value(name, Dictionary());
+		}
+	}
+	machine_events.quests_hear_next = true;
+}
+
 } // namespace
 
 bool godot::holds_an_object(const Variant &value) {
@@ -315,6 +326,6 @@ bool godot::read_save_file(TWMachineBase *machine, const TypedArray<StringName> 
 		}
 	}
 	put_in(held, loading.values);
-	machine_events.quests_hear_next = true;
+	forget_story_since(listed, members);
 	return true;
 }

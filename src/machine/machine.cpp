@@ -236,6 +236,13 @@ void TWMachine::give_first_values() {
 	}
 }
 
+// To machines that outlast a scene a value that is made anew is a new one.
+static void tell_of_global(const StringName &p_name) {
+	if (TWMachine::global_names().has(p_name)) {
+		TWMachine::set_global_value(p_name, TWMachine::global_value(p_name));
+	}
+}
+
 void TWMachine::take_first_values() {
 	has_first_values = true;
 	_core_note_changed_lists();
@@ -263,6 +270,10 @@ void TWMachine::take_first_values() {
 	_learn_limits();
 	if (!carried) {
 		start_attributes(made_globals);
+	}
+	// They may do anything, and this one isn't ready for that.
+	for (const StringName &name : made_globals) {
+		callable_mp_static(&tell_of_global).call_deferred(name);
 	}
 	_core_write_again();
 }

@@ -42,7 +42,7 @@ void TWMachine::fill_values(LocalVector<StringName> &r_made_globals) {
 			return;
 		}
 		if (!globals.has(name)) {
-			set_global_value(name, variable->starting_value_for(this));
+			globals[name] = variable->starting_value_for(this);
 			r_made_globals.push_back(name);
 		}
 		values[name] = as_variable_takes(variable->peek_default_value().get_type(), globals[name]);
@@ -126,7 +126,7 @@ void TWMachine::start_attributes(const LocalVector<StringName> &p_made_globals) 
 		const bool is_whole = values[name].get_type() == Variant::INT;
 		values[name] = _within_limits(name, is_whole ? Variant(to_whole(start)) : Variant(start));
 		if (variable->get_is_global()) {
-			set_global_value(name, values[name]);
+			SceneRegistry::get().global_values[name] = values[name];
 		}
 	});
 }

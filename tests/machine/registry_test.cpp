@@ -313,9 +313,28 @@ TEST("Global values are put back to what they were when the scene began") {
 		ask("TWMachine", "put_globals_back", Array::make(StringName("deaths")));
 		CHECK_EQ(ask("TWMachine", "global_value", "bag"), Variant(Array::make("key")));
 		CHECK_EQ(ask("TWMachine", "global_value", "deaths"), Variant(deaths));
-		CHECK_EQ(test::value_in(first, "score"), Variant(9));
+		CHECK_EQ(test::value_in(first, "score"), Variant(4));
 		CHECK_EQ(test::value_in(test::in_tree(counter("Next", 0), scene), "score"), Variant(4));
 	}
+}
+
+TEST("Whoever hears of a global value that is made anew may free the machine that made it") {
+	const Ref<Resource> look = test::resource("TWSwitchAction",
+			{ { "variable_name", "score" }, { "cases", Array::make("4") }, { "events", Array::make("low") },
+					{ "run_mode", 1 } });
+	const Ref<Resource> kill =
+			test::resource("TWCallMethodAction", { { "node_path", NodePath("../Hero") }, { "method", "free" } });
+	test::in_tree(test::machine(
+			test::design(Array::make(test::state("Watching", { { "low", "Low" } }, { { "actions", Array::make(look) } }),
+								 test::state("Low", {}, { { "actions", Array::make(kill) } })),
+					{ { "variables", Array::make(test::variable("score", 9, { { "is_global", true } })) } })));
+	ask("TWMachine", "put_globals_back", Array());
+	Node *hero = counter("Hero", 4);
+	hero->set("autostart", false);
+	test::in_tree(hero)->call("start");
+	CHECK(test::tree()->get_root()->has_node(NodePath("Hero")));
+	test::play();
+	CHECK(!test::tree()->get_root()->has_node(NodePath("Hero")));
 }
 
 TEST("An unknown helper is told of, and an unknown action does nothing") {

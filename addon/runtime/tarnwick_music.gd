@@ -15,13 +15,13 @@ static var _pitch := 1.0
 
 static func play(tree: SceneTree, music: AudioStream, volume_db: float, fade: float, bus: StringName, loop: bool,
 		from_the_top: bool) -> void:
-	if _has_track() and _player.get_meta(TRACK) == music and not from_the_top:
+	if _has_track() and _player.get_meta(TRACK)[0] == music and not from_the_top:
 		pause(tree, false)
 		return
 	stop(tree, fade)
 	_paused = false
 	_player = AudioStreamPlayer.new()
-	_player.set_meta(TRACK, music)
+	_player.set_meta(TRACK, [music, volume_db, fade, bus, loop])
 	_player.name = NAME
 	_player.process_mode = Node.PROCESS_MODE_ALWAYS
 	_player.stream = _own(music, loop)
@@ -52,6 +52,18 @@ static func stop(_tree: SceneTree, fade: float) -> void:
 	var fall := leaving.create_tween().set_ignore_time_scale()
 	fall.tween_property(leaving, "volume_db", SILENT, fade)
 	fall.tween_callback(leaving.queue_free)
+
+
+## What plays, as it was asked for.
+static func track() -> Array:
+	return _player.get_meta(TRACK) if _has_track() else []
+
+
+static func go_on_with(tree: SceneTree, what: Array) -> void:
+	if what and what[0]:
+		play.callv([tree] + what + [false])
+	else:
+		stop(tree, 0)
 
 
 static func is_playing(_tree: SceneTree) -> bool:

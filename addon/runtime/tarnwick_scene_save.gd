@@ -3,6 +3,7 @@ extends RefCounted
 ## machines is.
 
 const CarryOver := preload("tarnwick_carry_over.gd")
+const Music := preload("tarnwick_music.gd")
 const FILE := &"tarnwick_file"
 const NODE := &"tarnwick_node"
 const BYTES := &"tarnwick_bytes"
@@ -39,7 +40,7 @@ static func save(saving: TWMachine, path: String) -> bool:
 	var scene := saving.get_tree().current_scene
 	if not scene or not scene.scene_file_path:
 		return false
-	var saved := {scene = scene.scene_file_path, nodes = {}, gone = []}
+	var saved := {scene = scene.scene_file_path, music = Music.track(), nodes = {}, gone = []}
 	var originals := Originals.new()
 	for node in _nodes_of(scene):
 		var where := _place_of(node, scene)
@@ -113,6 +114,7 @@ static func load_into(loading: TWMachine, path: String) -> bool:
 		if record.has(&"machine"):
 			machines[node] = _given_back(record.machine, there)
 	originals.let_go()
+	Music.go_on_with(scene.get_tree(), _given_back(saved.music, there))
 	CarryOver.put_back(machines, loading)
 	return true
 

@@ -61,6 +61,7 @@ static func save(saving: TWMachine, path: String) -> bool:
 			record.machine = CarryOver.record_of(node)
 			record.machine.came_with = node.get_meta(CarryOver.ARRIVED_RECORD, {})
 			record.machine.states = _states_of(node)
+			record.machine.paused = node.is_paused()
 		elif CarryOver.waiting_for(node):
 			record.machine = CarryOver.waiting_for(node)
 		if node.has_method(&"is_playing") and node.has_method(&"play"):

@@ -27,7 +27,7 @@ class Originals:
 		if record.has(&"made_from"):
 			by_place[where] = made_from(record.made_from)
 		else:
-			var home: Node = by_place.get("." if record.has(&"was_at") else where.get_base_dir())
+			var home: Node = by_place.get(record.get(&"was_in", where.get_base_dir()))
 			by_place[where] = home.get_node_or_null(record.get(&"was_at", where.get_file())) if home else null
 		return by_place[where]
 
@@ -51,9 +51,10 @@ static func save(saving: TWMachine, path: String) -> bool:
 					func(place: String) -> String: return where + place.trim_prefix(".")))
 		if not originals.find(where, record):
 			# It has another parent than in its file.
+			record.was_in = _place_of(node.owner, scene)
 			for gone: String in saved.gone:
-				if gone.get_file() == node.name:
-					record.was_at = gone
+				if gone.begins_with(record.was_in) and gone.get_file() == node.name:
+					record.was_at = gone.trim_prefix(record.was_in + "/")
 			originals.find(where, record)
 		if not node is TWMachine:
 			record.settings = _settings_of(node, originals.by_place[where])
@@ -97,7 +98,7 @@ static func load_into(loading: TWMachine, path: String) -> bool:
 		if home and original and not node:
 			node = original if original.owner else load(original.scene_file_path).instantiate()
 			node.name = where.get_file()
-			_add(node, home, scene)
+			_add(node, home)
 		if node:
 			there[where] = node
 	for where: String in saved.gone:
@@ -139,8 +140,8 @@ static func _gone_from(node: Node, original: Node) -> Array:
 			func(place: String) -> bool: return not node.has_node(place))
 
 
-## It and what belongs to it become the scene's own, if they are from its file.
-static func _add(node: Node, home: Node, scene: Node) -> void:
+## A node from a scene's file belongs to that scene again, with all in it.
+static func _add(node: Node, home: Node) -> void:
 	var own := ([node] + node.find_children("*", "", true, false)).filter(
 			func(part: Node) -> bool: return part.owner and part.owner == node.owner)
 	for part: Node in own:
@@ -149,7 +150,7 @@ static func _add(node: Node, home: Node, scene: Node) -> void:
 		node.get_parent().remove_child(node)
 	home.add_child.call_deferred(node)
 	for part: Node in own:
-		part.set_owner.call_deferred(scene)
+		part.set_owner.call_deferred(home if home.scene_file_path else home.owner)
 
 
 static func _take_away(node: Node, loading: TWMachine) -> void:
@@ -188,15 +189,18 @@ static func _set_up(node: Node, original: Node, settings: Dictionary, there: Dic
 	if node is RigidBody2D:
 		# The physics hears of a new place only if the last one has been read.
 		node.get_global_transform()
-	for setting: StringName in _settings_of(node, original).merged(settings):
-		var saved: Variant = settings.get(setting)
-		if UNKNOWN in [saved] + (saved if saved is Array else []):
-			continue
+	for setting: StringName in _stored_by(node) + settings.keys():
 		var now: Variant = node.get(setting)
-		var wanted: Variant = _given_back(saved, there) if settings.has(setting) else original.get(setting)
-		if wanted is Array and now is Array:
-			# It keeps its type.
-			wanted = Array(wanted, now.get_typed_builtin(), now.get_typed_class_name(), now.get_typed_script())
+		var wanted: Variant = original.get(setting) if original else now
+		if settings.has(setting):
+			var saved: Variant = settings[setting]
+			wanted = now if UNKNOWN in [saved] + (saved if saved is Array else []) else _given_back(saved, there)
+			if wanted is Array and now is Array:
+				# It keeps its type.
+				wanted = Array(wanted, now.get_typed_builtin(), now.get_typed_class_name(), now.get_typed_script())
+		elif TWSaveGameAction._holds_an_object(wanted) and not (wanted is Resource and wanted.resource_path):
+			# An older save doesn't know the setting, and what the original holds isn't this one's.
+			continue
 		if _differs(wanted, now):
 			node.set(setting, wanted)
 

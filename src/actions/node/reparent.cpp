@@ -64,7 +64,13 @@ static void move(Work<TWReparentAction> &work) {
 			if (moves_itself) {
 				note_leaving(moved);
 			}
+			const bool had_owner = moved->get_owner();
 			TWMachine::move_node(moved, to.get(), keeps_place);
+			// What leaves the instance that it came with still belongs to the scene, and is saved with it.
+			Node *scene = moved->is_inside_tree() ? moved->get_tree()->get_current_scene() : nullptr;
+			if (had_owner && !moved->get_owner() && scene && scene->is_ancestor_of(moved)) {
+				moved->set_owner(scene);
+			}
 		}
 	};
 	move_safely(work.machine, node, parent, "Reparent: move later", go);

@@ -324,10 +324,10 @@ TEST("Whoever hears of a global value that is made anew may free the machine tha
 					{ "run_mode", 1 } });
 	const Ref<Resource> kill =
 			test::resource("TWCallMethodAction", { { "node_path", NodePath("../Hero") }, { "method", "free" } });
-	test::in_tree(test::machine(
-			test::design(Array::make(test::state("Watching", { { "low", "Low" } }, { { "actions", Array::make(look) } }),
-								 test::state("Low", {}, { { "actions", Array::make(kill) } })),
-					{ { "variables", Array::make(test::variable("score", 9, { { "is_global", true } })) } })));
+	test::in_tree(test::machine(test::design(
+			Array::make(test::state("Watching", { { "low", "Low" } }, { { "actions", Array::make(look) } }),
+					test::state("Low", {}, { { "actions", Array::make(kill) } })),
+			{ { "variables", Array::make(test::variable("score", 9, { { "is_global", true } })) } })));
 	ask("TWMachine", "put_globals_back", Array());
 	Node *hero = counter("Hero", 4);
 	hero->set("autostart", false);

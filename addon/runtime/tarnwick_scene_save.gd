@@ -49,12 +49,12 @@ static func save(saving: TWMachine, path: String) -> bool:
 			record.made_from = node.scene_file_path
 			saved.gone.append_array(_gone_from(node, originals.made_from(node.scene_file_path)).map(
 					func(place: String) -> String: return where + place.trim_prefix(".")))
-		if not originals.find(where, record):
+		if not originals.find(where, record) and node.owner:
 			# It has another parent than in its file.
-			record.was_in = _place_of(node.owner, scene)
+			var whole := _place_of(node.owner, scene)
 			for gone: String in saved.gone:
-				if gone.begins_with(record.was_in) and gone.get_file() == node.name:
-					record.was_at = gone.trim_prefix(record.was_in + "/")
+				if gone.begins_with(whole + "/") and gone.get_file() == node.name:
+					record.merge({was_in = whole, was_at = gone.trim_prefix(whole + "/")}, true)
 			originals.find(where, record)
 		if not node is TWMachine:
 			record.settings = _settings_of(node, originals.by_place[where])
@@ -82,6 +82,7 @@ static func load_into(loading: TWMachine, path: String) -> bool:
 	for node in _nodes_of(scene):
 		var where := _place_of(node, scene)
 		if not saved.nodes.has(where):
+			# It came later, unless an older save doesn't know it.
 			if not originals.made_from(saved.scene).has_node(where):
 				_take_away(node, loading)
 		elif node is TWMachine and node.is_running():
@@ -136,7 +137,7 @@ static func _place_of(node: Node, scene: Node) -> String:
 
 ## What the file has and the node has no more.
 static func _gone_from(node: Node, original: Node) -> Array:
-	return _nodes_of(original).map(_place_of.bind(original)).filter(
+	return [] if not original else _nodes_of(original).map(_place_of.bind(original)).filter(
 			func(place: String) -> bool: return not node.has_node(place))
 
 

@@ -161,15 +161,19 @@ static func _take_away(node: Node, loading: TWMachine) -> void:
 		node.queue_free()
 
 
-## One in brackets had done all that it does. A state that is in the middle of it, such as the one that saves, is left out:
-## its place begins anew.
+## One in brackets had done all that it does. A state that is in the middle of it, such as the one that saves, is taken as
+## finished. Where that leads nowhere its place begins anew.
 static func _states_of(machine: TWMachine) -> Array:
 	var left_out := []
+	var next := []
 	if machine.still_here():
 		TWMachineTemplate._collect(machine.running_state(), left_out)
+		next = machine.running_state().transitions.filter(func(transition: TWMachineTransition) -> bool:
+			return transition.event == &"FINISHED").map(
+					func(transition: TWMachineTransition) -> StringName: return transition.to_state).slice(0, 1)
 	var at_work := machine.live_rows().filter(func(row: Array) -> bool: return row[2] in ["running", "waiting"]).map(
 			func(row: Array) -> StringName: return row[0])
-	return machine.active_states().filter(func(state: TWMachineState) -> bool: return state not in left_out).map(
+	return next + machine.active_states().filter(func(state: TWMachineState) -> bool: return state not in left_out).map(
 			func(state: TWMachineState) -> Variant:
 		return state.state_name if state.state_name in at_work else [state.state_name])
 

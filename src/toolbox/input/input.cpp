@@ -161,7 +161,7 @@ struct Press {
 // Those of an input, the last one first. Who has heard one still hears of its end when others have come in a pause.
 struct Presses : std::deque<Press> {
 	Presses() : deque(1) {}
-	// In no frame yet.
+	// In no frame yet, or in none since input was held back.
 	int64_t looked_in = -1;
 };
 
@@ -172,7 +172,7 @@ struct Use {
 	int64_t newest;
 };
 
-// Of a press from before anybody asked for the input: only who is told that it is held hears that it was let go.
+// Of a press that nobody could hear: only who is told that it is held hears that it was let go.
 constexpr uint64_t unknown_scene = UINT64_MAX;
 
 constexpr size_t many = 64;
@@ -188,17 +188,13 @@ static uint64_t current_scene() {
 	return scene ? scene->get_instance_id() : 0;
 }
 
-// Also while input is held back.
-static bool is_down(const StringName &input) {
-	const StringName &action = known_action(input);
-	return is_same(input, TW_NAME("Any Key or Button")) || is_empty(action)
-			? Input::get_singleton()->is_anything_pressed()
-			: Input::get_singleton()->is_action_pressed(action);
-}
-
 // A release is one of a press that was heard, or the key that ends a wait for a new one would be let go for the game.
 // It comes when both kinds of frames have heard of the press, so that the state to which that leads can wait for it.
 static void note_press(const StringName &input, Presses &r_known) {
+	if (is_held_back()) {
+		r_known.looked_in = -1;
+		return;
+	}
 	const bool is_new = r_known.looked_in < 0;
 	Press &last = r_known.front();
 	const int64_t frame = running::GameClock::frame();
@@ -213,7 +209,7 @@ static void note_press(const StringName &input, Presses &r_known) {
 	const bool was_down_before = is_one_key && was_down && last.scene == unknown_scene;
 	const bool is_pressed = !is_empty(input) && !was_down_before && is_pressed_now(input);
 	if (was_down && last.came.frame < now.frame && last.came.step < now.step &&
-			((is_pressed && is_one_key) || !is_down(input))) {
+			((is_pressed && is_one_key) || !input_held(input))) {
 		player_acted = now;
 		// Of any key there may be several.
 		for (Press &press : r_known) {
@@ -227,7 +223,7 @@ static void note_press(const StringName &input, Presses &r_known) {
 	}
 	if (is_new) {
 		remember_presses_of(input);
-		if (!is_pressed && is_down(input)) {
+		if (!is_pressed && !was_down && input_held(input)) {
 			r_known.push_front({ { 0, 0 }, unknown_scene });
 		}
 	}

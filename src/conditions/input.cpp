@@ -37,7 +37,11 @@ static bool holds(Question<TWInputCondition> &question) {
 	const StringName &input = question->input_action;
 	TWMachineBase *machine = question.machine;
 	if (question->when == TWInputCondition::PRESSED) {
-		return input_held(machine, input);
+		const bool is_held = input_held(input);
+		if (is_held) {
+			promise_release(machine, input);
+		}
+		return is_held;
 	}
 	machine->hear_player();
 	if (question->when == TWInputCondition::JUST_RELEASED) {
@@ -51,7 +55,8 @@ static bool holds(Question<TWInputCondition> &question) {
 			!(question->remembers() && pressed_lately(machine, input, question->remembered_for))) {
 		return false;
 	}
-	use_press(machine, input);
+	question.template remembered<PressBehindAnswer>().input = input;
+	use_press(machine, input, false);
 	if (question->remembers()) {
 		take_press(input);
 	}

@@ -307,6 +307,11 @@ bool TWMachineBase::reacts_to(const StringName &event_name) const {
 	return interpreter->reacts_to(Event(event_name));
 }
 
+bool TWMachineBase::goes_on_by(const StringName &own_event) const {
+	const bool is_done = is_part() && !is_empty(own_event) && is_same(interpreter->done_event.get(), own_event);
+	return is_done || reacts_to(own_event);
+}
+
 void TWMachineBase::send_event_from_signal(const StringName &event_name, const Variant &data) {
 	AtWork(*interpreter)->send_from_signal(Event(event_name, data));
 }

@@ -183,8 +183,9 @@ struct Interpreter {
 	};
 	LocalVector<Part> parts;
 	MachineHandle whole;
-	// Of a part: what it was lent, and has set to nothing else since.
+	// Of a part: what it was lent, and has set to nothing else since, and the event by which it says that it is done.
 	std::unique_ptr<Dictionary> lent;
+	LastingName done_event;
 
 	// Events.
 	TakenEvent last_event;

@@ -244,10 +244,12 @@ void Interpreter::machine_is_gone() {
 
 // Parts.
 
-void TWMachineBase::add_part(TWMachineBase *part, const Callable &give_back, const Dictionary &lent) {
+void TWMachineBase::add_part(
+		TWMachineBase *part, const Callable &give_back, const Dictionary &lent, const StringName &done_event) {
 	interpreter->parts.push_back({ MachineHandle(part), part->get_process_mode(), give_back });
 	part->interpreter->whole = MachineHandle(this);
 	part->interpreter->lent = std::make_unique<Dictionary>(lent);
+	part->interpreter->done_event = LastingName(done_event);
 	interpreter->share_process_mode();
 }
 

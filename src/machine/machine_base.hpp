@@ -182,6 +182,8 @@ public:
 	void send_own_event(const StringName &event_name, const Variant &data = Variant());
 	// Whether it, or one of its parts, has a state that the event would lead out of.
 	bool reacts_to(const StringName &event_name) const;
+	// Whether one that it sends itself leads it on, or is the last that is wanted of it as a part.
+	bool goes_on_by(const StringName &own_event) const;
 	// For whoever hears a signal: the event then belongs to no run, and waits for the end of a physics frame.
 	void send_event_from_signal(const StringName &event_name, const Variant &data = Variant());
 	// The same for a signal's value that is also kept in a variable. It is written again when a transition takes the
@@ -255,7 +257,7 @@ public:
 	// Another machine that runs a template for one of this one's states. It is paused and works in the game's pause as
 	// this one does, and hears what others send to this one. `give_back` is called when the values that it shares with
 	// this one are wanted before it ends. A variable that the part sets is taken out of `lent`.
-	void add_part(TWMachineBase *part, const Callable &give_back, const Dictionary &lent);
+	void add_part(TWMachineBase *part, const Callable &give_back, const Dictionary &lent, const StringName &done_event);
 	void have_parts_give_back();
 	void remove_part(TWMachineBase *part);
 	bool is_part() const;

@@ -127,8 +127,7 @@ static bool is_due(Work<TWEventOnInputAction> &work, bool is_held, bool is_press
 		case TWEventOnInputAction::HELD_FOR:
 			// Once for each press.
 			return is_held && !is_pressed && work.is_over(work.own().held_for, work->seconds) &&
-					!has_hold_led_here(work.machine, input) && !std::exchange(work.own().has_sent_hold, true) &&
-					input_held(work.machine, input);
+					!has_hold_led_here(work.machine, input) && !std::exchange(work.own().has_sent_hold, true);
 		default:
 			return false;
 	}
@@ -138,8 +137,7 @@ static void go_on(Work<TWEventOnInputAction> &work, double delta) {
 	if (!work.every_frame() && !work.machine->is_finished(work.index)) {
 		work.finish();
 	}
-	const bool is_held = work->when == TWEventOnInputAction::PRESSED ? input_held(work.machine, work->input_action)
-																	 : input_held(work->input_action);
+	const bool is_held = input_held(work->input_action);
 	auto &own = work.own();
 	own.seconds += delta;
 	const bool is_pressed = input_just_pressed(work.machine, work->input_action);
@@ -162,7 +160,10 @@ static void go_on(Work<TWEventOnInputAction> &work, double delta) {
 		return;
 	}
 	const Variant data = work.value(work->data, work->data_variable);
-	const bool leads_on = whole_around(work.machine)->reacts_to(work->event_name);
+	const bool leads_on = work.machine->goes_on_by(work->event_name);
+	if (work->when == TWEventOnInputAction::PRESSED) {
+		promise_release(work.machine, input);
+	}
 	if (work->when == TWEventOnInputAction::JUST_RELEASED) {
 		use_release(work.machine, input);
 	} else if (work->when == TWEventOnInputAction::HELD_FOR) {

@@ -81,7 +81,7 @@ static void note_hit(const Work<TWMousePickAction> &work, const Variant &collide
 		return;
 	}
 	if (!is_empty(work->only_while_held)) {
-		use_hold(work.machine, work->only_while_held, whole_around(work.machine)->reacts_to(work->hit_event));
+		use_hold(work.machine, work->only_while_held, work.machine->goes_on_by(work->hit_event));
 	}
 	work.send(work->hit_event);
 }

@@ -1,6 +1,7 @@
 #include "check.hpp"
 
 #include "conditions/distance.hpp"
+#include "toolbox/input/input.hpp"
 #include "toolbox/motion/fast_lane.hpp"
 #include "toolbox/motion/lane_settings.hpp"
 
@@ -73,7 +74,11 @@ void TWCheckAction::_warn_no_question(TWMachineBase *m, int32_t index) const {
 static void tell(const Work<TWCheckAction> &work, TWCheckAction::Memory &own, bool answer) {
 	if (work.is_to_be_told(own.last_answer, answer)) {
 		own.frames_awake = 0;
-		work.send(answer ? work->true_event : work->false_event);
+		const StringName &event = answer ? work->true_event : work->false_event;
+		if (answer) {
+			use_press_behind_answer(work.machine, work.index, event);
+		}
+		work.send(event);
 	}
 }
 

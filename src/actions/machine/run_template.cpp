@@ -189,7 +189,7 @@ static void start(Work<TWRunTemplateAction> &work) {
 	work.machine->add_part(inner,
 			work.later("Run Template: give back",
 					[](Work<TWRunTemplateAction> &late, const LateArguments &) { take_back(late, false); }),
-			work.own().handed);
+			work.own().handed, work->done_event);
 	add_child_safely(work.machine, holder, inner, [](TWMachine *joined) {
 		free_copies_of(joined);
 		joined->start();

@@ -9,6 +9,7 @@
 #include "base/values.hpp"
 #include "machine/machine_base.hpp"
 #include "machine/run.hpp"
+#include "machine/slot_memory.hpp"
 
 #include <godot_cpp/classes/engine.hpp>
 #include <godot_cpp/classes/input.hpp>
@@ -152,8 +153,6 @@ struct Press {
 	int64_t newest_before_hold = INT64_MAX;
 	// Machines that were told that it is held.
 	HashSet<uint64_t> told = {};
-	// Those that it has led on.
-	HashSet<uint64_t> led = {};
 
 	bool lasts() const { return came.frame >= 0 && ended.frame < 0; }
 };
@@ -170,6 +169,10 @@ struct Use {
 	StringName input;
 	int64_t frame;
 	int64_t newest;
+	// Machines that went on by it.
+	HashSet<uint64_t> led = {};
+	// By a check that remembers presses, from all others.
+	bool is_taken = false;
 };
 
 // Of a press that nobody could hear: only who is told that it is held hears that it was let go.
@@ -271,13 +274,16 @@ static void note_presses() {
 static const EachFrame keep_noting(note_presses, true);
 
 // The first of a press is enough: whoever came after a later one came after it, too.
-static void note_use(const StringName &input, int64_t frame) {
+static Use &note_use(const StringName &input, int64_t frame) {
 	std::deque<Use> &known = uses.get();
 	const auto is_noted = [&](const Use &use) { return use.frame == frame && is_same(use.input, input); };
-	if (std::none_of(known.begin(), known.end(), is_noted)) {
-		known.push_front({ input, frame, running::Run::newest_serial });
-		known.resize(MIN(known.size(), many));
+	const auto noted = std::find_if(known.begin(), known.end(), is_noted);
+	if (noted != known.end()) {
+		return *noted;
 	}
+	known.push_front({ input, frame, running::Run::newest_serial });
+	known.resize(MIN(known.size(), many));
+	return known.front();
 }
 
 // When something closed that had the player's attention.
@@ -303,12 +309,8 @@ static uint64_t whole_of(const TWMachineBase *machine) {
 	return whole_around(const_cast<TWMachineBase *>(machine))->id();
 }
 
-bool godot::input_held(const TWMachineBase *machine, const StringName &input) {
-	const bool is_held = input_held(input);
-	if (is_held) {
-		last_press_of(input).told.insert(whole_of(machine));
-	}
-	return is_held;
+void godot::promise_release(const TWMachineBase *machine, const StringName &input) {
+	last_press_of(input).told.insert(whole_of(machine));
 }
 
 bool godot::heard_last_press(const TWMachineBase *machine, const StringName &input) {
@@ -317,9 +319,12 @@ bool godot::heard_last_press(const TWMachineBase *machine, const StringName &inp
 
 // One button may have several names, and be in several actions.
 static bool share_a_button(const StringName &one, const StringName &other) {
+	if (is_same(one, other)) {
+		return true;
+	}
 	const StringName &action = input_action_for(one);
 	const StringName &other_action = input_action_for(other);
-	if (one == other || is_empty(action) || is_empty(other_action)) {
+	if (is_empty(action) || is_empty(other_action)) {
 		return true; // Any Key or Button has no action.
 	}
 	InputMap *map = InputMap::get_singleton();
@@ -331,10 +336,18 @@ static bool share_a_button(const StringName &one, const StringName &other) {
 	return false;
 }
 
+template <typename F>
+static bool was_used(const StringName &input, int64_t frame, F by) {
+	return std::any_of(uses.get().begin(), uses.get().end(),
+			[&](const Use &use) { return use.frame == frame && by(use) && share_a_button(use.input, input); });
+}
+
 static bool has_led_here(const TWMachineBase *machine, const StringName &input, int64_t frame) {
-	return std::any_of(uses.get().begin(), uses.get().end(), [&](const Use &use) {
-		return use.frame == frame && machine->_core_serial() > use.newest && share_a_button(use.input, input);
-	});
+	return was_used(input, frame, [machine](const Use &use) { return machine->_core_serial() > use.newest; });
+}
+
+static bool is_forgotten(const TWMachineBase *machine, const StringName &input, int64_t frame) {
+	return was_used(input, frame, [machine](const Use &use) { return use.is_taken || use.led.has(whole_of(machine)); });
 }
 
 bool godot::is_press_now(const TWMachineBase *machine, const StringName &input) {
@@ -378,12 +391,21 @@ bool godot::input_just_released(const TWMachineBase *machine, const StringName &
 }
 
 void godot::use_press(TWMachineBase *machine, const StringName &input, bool leads_on) {
+	Use &use = note_use(input, last_press(input));
 	if (leads_on) {
-		last_press_of(input).led.insert(whole_of(machine));
+		use.led.insert(whole_of(machine));
 	}
-	note_use(input, last_press(input));
 	machine->use_press(input);
 	note_fingers_led_on(machine->tree_around(machine));
+}
+
+void godot::use_press_behind_answer(TWMachineBase *machine, int32_t slot, const StringName &event) {
+	const SlotMemory *memory = machine->find_memory(slot);
+	PressBehindAnswer *press = memory ? memory->find<PressBehindAnswer>() : nullptr;
+	const StringName input = press ? std::exchange(press->input, StringName()) : StringName();
+	if (!is_empty(input) && machine->goes_on_by(event)) {
+		use_press(machine, input);
+	}
 }
 
 void godot::use_release(TWMachineBase *machine, const StringName &input) {
@@ -394,6 +416,7 @@ void godot::use_release(TWMachineBase *machine, const StringName &input) {
 
 void godot::use_hold(TWMachineBase *machine, const StringName &input, bool leads_on) {
 	use_press(machine, input, leads_on);
+	promise_release(machine, input);
 	if (leads_on) {
 		int64_t &newest = last_press_of(input).newest_before_hold;
 		newest = MIN(newest, running::Run::newest_serial);
@@ -414,11 +437,13 @@ void godot::remember_presses_of(const StringName &input) {
 
 bool godot::pressed_lately(const TWMachineBase *machine, const StringName &input, double seconds) {
 	const Press &press = last_press_of(input);
-	return press.came.frame > used_up.frame && was_heard(machine, press) && !press.led.has(whole_of(machine)) &&
+	return press.came.frame > used_up.frame && was_heard(machine, press) &&
+			!is_forgotten(machine, input, press.came.frame) &&
 			as_truth(addon::input.call(TW_NAME("pressed_lately"), input, seconds));
 }
 
 void godot::take_press(const StringName &input) {
+	note_use(input, last_press(input)).is_taken = true;
 	addon::input.call(TW_NAME("take_press"), input);
 }
 

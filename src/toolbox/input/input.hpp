@@ -19,8 +19,8 @@ class SceneTree;
 // scene meanwhile, hears the release, too.
 
 bool input_held(const StringName &input);
-// For who tells the machine.
-bool input_held(const TWMachineBase *machine, const StringName &input);
+// For whoever tells the machine that it is held.
+void promise_release(const TWMachineBase *machine, const StringName &input);
 // How far it is pressed, 0 to 1.
 double input_strength(const StringName &input);
 // In this frame: an action with an update interval asks for updates by hear_player(). A press that has led to an event
@@ -32,6 +32,11 @@ bool input_just_released(const TWMachineBase *machine, const StringName &input);
 bool is_press_now(const TWMachineBase *machine, const StringName &input);
 // For one that is about to lead to an event. An event that moves nobody on leaves a press to who remembers it.
 void use_press(TWMachineBase *machine, const StringName &input, bool leads_on = true);
+// A condition uses one before anybody knows where its answer leads, and leaves this in the slot that it is asked for.
+struct PressBehindAnswer {
+	StringName input;
+};
+void use_press_behind_answer(TWMachineBase *machine, int32_t slot, const StringName &event);
 void use_release(TWMachineBase *machine, const StringName &input);
 // The frame of the last press that is known. Presses are from when somebody first asks for one, or from when a design
 // is loaded that names the input here.

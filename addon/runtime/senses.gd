@@ -6,6 +6,7 @@ signal seen_again(seen: Node)
 signal lost
 
 const Facings := preload("facings.gd")
+const Move := preload("tarnwick_move.gd")
 const SIGHT := 10.0
 const HEARING := 15.0
 
@@ -116,7 +117,11 @@ func _sight_of(thing: Node) -> float:
 	if not thing.is_inside_tree() or not (flat or (body is Node3D and thing is Node3D)):
 		return INF
 	var way: Variant = thing.global_position - body.global_position
-	var aside := absf(Facings.ahead_of(body).angle_to(way)) if way.length() > 0 else 0.0
+	var ahead: Variant = Facings.ahead_of(body)
+	if flat and not body.has_meta(&"tarnwick_side_on") and is_zero_approx(body.global_rotation):
+		# Seen from above, and drawn from all sides, he looks where he last went.
+		ahead = Move.facing(body)
+	var aside := absf(ahead.angle_to(way)) if way.length() > 0 else 0.0
 	if way.length() > sight_range or aside > deg_to_rad(view_angle / 2) + 0.0001:
 		return INF
 	var eyes: Variant = Vector2.ZERO if flat else Vector3.UP

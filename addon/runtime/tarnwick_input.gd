@@ -198,11 +198,14 @@ static func _load() -> void:
 	if kept.load(FILE) == OK:
 		for key in kept.get_section_keys("controls"):
 			var action := action_for(key.uri_decode())
-			if action != &"":
+			var held: Variant = kept.get_value("controls", key)
+			var events: Array = held if held is Array else []
+			# Once they were written as names.
+			events = events.map(func(event): return _event_named(event) if event is String else event)
+			events = events.filter(func(event): return event is InputEvent)
+			if action != &"" and events:
 				_defaults[action] = InputMap.action_get_events(action)
-				# Once they were written as names.
-				_put_on(action, kept.get_value("controls", key).map(
-						func(event): return event if event is InputEvent else _event_named(event)))
+				_put_on(action, events)
 
 
 static func _heard(input: StringName) -> StringName:

@@ -162,6 +162,8 @@ struct Presses : std::deque<Press> {
 	Presses() : deque(1) {}
 	// In no frame yet, or in none since input was held back.
 	int64_t looked_in = -1;
+	// The newest state there was by then.
+	int64_t newest_before_wait = 0;
 };
 
 // Of a press or a release that came in this frame and has led on, with the newest state there was by then.
@@ -191,11 +193,26 @@ static uint64_t current_scene() {
 	return scene ? scene->get_instance_id() : 0;
 }
 
+// The first of a press is enough: whoever came after a later one came after it, too.
+static Use &note_use(const StringName &input, int64_t frame) {
+	std::deque<Use> &known = uses.get();
+	const auto is_noted = [&](const Use &use) { return use.frame == frame && is_same(use.input, input); };
+	const auto noted = std::find_if(known.begin(), known.end(), is_noted);
+	if (noted != known.end()) {
+		return *noted;
+	}
+	known.push_front({ input, frame, running::Run::newest_serial });
+	known.resize(MIN(known.size(), many));
+	return known.front();
+}
+
 // A release is one of a press that was heard, or the key that ends a wait for a new one would be let go for the game.
 // It comes when both kinds of frames have heard of the press, so that the state to which that leads can wait for it.
 static void note_press(const StringName &input, Presses &r_known) {
 	if (is_held_back()) {
-		r_known.looked_in = -1;
+		if (std::exchange(r_known.looked_in, -1) >= 0) {
+			r_known.newest_before_wait = running::Run::newest_serial;
+		}
 		return;
 	}
 	const bool is_new = r_known.looked_in < 0;
@@ -217,6 +234,10 @@ static void note_press(const StringName &input, Presses &r_known) {
 		// Of any key there may be several.
 		for (Press &press : r_known) {
 			press.ended = press.lasts() ? now : press.ended;
+		}
+		if (is_new) {
+			// Whoever has come while input was held back has nothing to do with what was let go meanwhile.
+			note_use(input, now.frame).newest = r_known.newest_before_wait;
 		}
 	}
 	if (is_pressed) {
@@ -272,19 +293,6 @@ static void note_presses() {
 }
 
 static const EachFrame keep_noting(note_presses, true);
-
-// The first of a press is enough: whoever came after a later one came after it, too.
-static Use &note_use(const StringName &input, int64_t frame) {
-	std::deque<Use> &known = uses.get();
-	const auto is_noted = [&](const Use &use) { return use.frame == frame && is_same(use.input, input); };
-	const auto noted = std::find_if(known.begin(), known.end(), is_noted);
-	if (noted != known.end()) {
-		return *noted;
-	}
-	known.push_front({ input, frame, running::Run::newest_serial });
-	known.resize(MIN(known.size(), many));
-	return known.front();
-}
 
 // When something closed that had the player's attention.
 static Moment used_up;

@@ -44,7 +44,7 @@ static func take_away(machine: TWMachine, item: Resource) -> void:
 
 
 static func apply_changes(machine: TWMachine, item: Resource) -> void:
-	_make(machine, item.changes, "worn " + item.key(), true)
+	_make(machine, item.changes, "worn " + item.key(), false)
 
 
 static func undo_changes(machine: TWMachine, item: Resource) -> void:
@@ -54,8 +54,9 @@ static func undo_changes(machine: TWMachine, item: Resource) -> void:
 ## A second potion starts the time of the first anew.
 static func use_up(machine: TWMachine, item: Resource) -> void:
 	if item.lasts_seconds > 0:
-		for change: Resource in item.when_used:
-			TWModifyStatAction.run_out_later(machine, change.stat, "used " + item.key(), item.lasts_seconds)
+		for i in item.when_used.size():
+			var source := _source("used " + item.key(), i)
+			TWModifyStatAction.run_out_later(machine, item.when_used[i].stat, source, item.lasts_seconds)
 		_make(machine, item.when_used, "used " + item.key(), false)
 		return
 	for change: Resource in item.when_used:
@@ -76,15 +77,20 @@ static func no_machine_words(machine: TWMachine, path: NodePath) -> String:
 	return "%s has no Machine on it" % node.name if node else "the node named in On was not found"
 
 
+## Several changes of an item may be to the same stat.
+static func _source(item: String, change: int) -> String:
+	return "%s, %d" % [item, change + 1]
+
+
 ## Whoever watches a stat may free the machine.
-static func _make(machine: Variant, changes: Array, source: String, stack: bool) -> void:
-	for change: Resource in changes:
+static func _make(machine: Variant, changes: Array, item: String, stack: bool) -> void:
+	for i in changes.size():
 		if is_instance_valid(machine):
-			var change_stat := Stats.multiply if change.multiplies else Stats.add
-			change_stat.call(machine, change.stat, source, change.amount, stack)
+			var change_stat := Stats.multiply if changes[i].multiplies else Stats.add
+			change_stat.call(machine, changes[i].stat, _source(item, i), changes[i].amount, stack)
 
 
-static func _undo(machine: Variant, changes: Array, source: String) -> void:
-	for change: Resource in changes:
+static func _undo(machine: Variant, changes: Array, item: String) -> void:
+	for i in changes.size():
 		if is_instance_valid(machine):
-			Stats.take_away(machine, change.stat, source)
+			Stats.take_away(machine, changes[i].stat, _source(item, i))

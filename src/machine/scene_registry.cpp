@@ -154,7 +154,8 @@ void TWMachine::_note_scene_start() {
 	SceneRegistry &registry = SceneRegistry::get();
 	if (scene && scene->get_instance_id() != registry.scene_id) {
 		registry.scene_id = scene->get_instance_id();
-		registry.scene_start_values = unmoved(lasting_values(nullptr, global_names()).duplicate(true));
+		registry.scene_start_values = unmoved(registry.global_values.duplicate(true));
+		registry.scene_start_values.merge(lasting_stats(nullptr), true);
 	}
 }
 
@@ -163,8 +164,9 @@ void TWMachine::put_globals_back(const TypedArray<StringName> &p_keep) {
 	machine_events.quests_hear_next = true;
 	const Dictionary before = registry.scene_start_values.duplicate(true);
 	const TypedArray<StringName> names = global_names();
+	const Array kept = with_their_parts(p_keep);
 	for (int64_t i = 0; i < names.size(); i++) {
-		if (p_keep.has(names[i])) {
+		if (kept.has(names[i])) {
 			continue;
 		}
 		end_boosts(nullptr, names[i]);

@@ -3,7 +3,6 @@
 #include "bag.hpp"
 
 #include "kind/kind.hpp"
-#include "machine/timed_stats.hpp"
 
 namespace godot {
 
@@ -67,8 +66,7 @@ MachineHandle changed_machine(const Work<T> &work) {
 // yet is changed when it does: starting gives its variables their first values.
 inline void change_by_item(const StringName &rule, const MachineHandle &machine, const Item &item) {
 	const auto change = [rule, item](TWMachineBase *changed, const LateArguments &) {
-		change_stats(changed, Dictionary(changed->get(TW_NAME("values"))).keys(), false,
-				[&] { addon::items.call(rule, changed, item); });
+		addon::items.call(rule, changed, item);
 	};
 	TWMachineBase *changed = machine.get();
 	if (changed && changed->has_variables()) {

@@ -53,24 +53,18 @@ static void modify_stat(Work<TWModifyStatAction> &work) {
 	if (!work.machine_exists()) {
 		return;
 	}
-	if (change == Action::REMOVE) {
-		if (!end_boost(work.machine, stat, source)) {
-			addon::stats.call(TW_NAME("take_away"), work.machine, stat, source);
-		}
-		return;
+	// The time first: whoever watches the stat may change it again, and then has the last word on both.
+	if (work->for_seconds > 0 && change != Action::REMOVE) {
+		run_out_later(work.machine, stat, source, work->for_seconds);
+	} else {
+		forget_time(work.machine, stat, source);
 	}
-	change_stats(work.machine, Array::make(stat), change == Action::MULTIPLY, [&] {
-		// The time first: whoever watches the stat may change it again, and then has the last word on both.
-		if (work->for_seconds > 0) {
-			run_out_later(work.machine, stat, source, work->for_seconds);
-		} else {
-			forget_time(work.machine, stat, source);
-		}
-		if (change == Action::ADD || change == Action::MULTIPLY) {
-			addon::stats.call(change == Action::ADD ? TW_NAME("add") : TW_NAME("multiply"), work.machine, stat, source,
-					work->amount, work->stack);
-		}
-	});
+	if (change == Action::REMOVE) {
+		addon::stats.call(TW_NAME("take_away"), work.machine, stat, source);
+	} else if (change == Action::ADD || change == Action::MULTIPLY) {
+		addon::stats.call(change == Action::ADD ? TW_NAME("add") : TW_NAME("multiply"), work.machine, stat, source,
+				work->amount, work->stack);
+	}
 }
 
 TW_DESCRIBE(TWModifyStatAction) {

@@ -86,6 +86,10 @@ static void hand_over(const Work<TWRunTemplateAction> &work, TWMachine *inner) {
 			given[name] = own_copy(work.variable(name));
 			work.own().handed[name] = own_copy(work.variable(name));
 		}
+		if (const Variant made_of = held_parts(work.machine, name)) {
+			given[parts_of(name)] = own_copy(made_of);
+			work.own().handed[parts_of(name)] = own_copy(made_of);
+		}
 	}
 }
 
@@ -110,20 +114,24 @@ static bool take_back(Work<TWRunTemplateAction> &work, bool is_done) {
 	work.own().is_done = is_done;
 	inner->have_parts_give_back();
 	Dictionary handed = work.own().handed;
+	const Dictionary lent = handed.duplicate();
 	const Array names = work.own().shared;
 	Dictionary changed;
 	Array set;
+	Array stats;
 	for (const Variant &name : names) {
 		if (!held.get() || !inner->has_value(name)) {
 			continue;
 		}
 		const Variant value = own_copy(inner->get_value(name));
-		if (!handed.has(name)) {
+		if (const Variant made_of = held_parts(inner, name)) {
+			stats.push_back(name);
+			handed[parts_of(name)] = own_copy(made_of);
+		} else if (!handed.has(name)) {
 			changed[name] = value;
 			set.push_back(name);
 		} else if (!same_value(value, handed[name])) {
-			changed[name] = boosted_stat(
-					inner, name, changed_too(work.variable(name), handed[name], lasting_stat(inner, name)));
+			changed[name] = changed_too(work.variable(name), handed[name], value);
 		}
 		take_over_boosts(work.machine, inner, name);
 		handed[name] = own_copy(value);
@@ -135,6 +143,11 @@ static bool take_back(Work<TWRunTemplateAction> &work, bool is_done) {
 				set.has(name) ? work.machine->replace_value(name, changed[name])
 							  : work.machine->set_value(name, changed[name]);
 			}
+		}
+	}
+	for (const Variant &name : stats) {
+		if (work.machine_exists() && held.get()) {
+			addon::stats.call(TW_NAME("take_back"), work.machine, name, inner, lent);
 		}
 	}
 	return true;

@@ -206,6 +206,16 @@ private:
 				!(shares(machine, p_name) && members.has(p_name));
 	}
 
+	// First, as whoever watches the stat may change it again. They may not be in the file, which then knew of none.
+	void load_parts_of(const Loaded &p_stat) {
+		const bool is_global = p_stat.is_global || shares(machine, p_stat.name);
+		const StringName parts = parts_of(p_stat.name);
+		const String member = (is_global ? global_prefix : "") + String(parts);
+		if (members.has(member) || held_parts(is_global ? nullptr : machine, p_stat.name)) {
+			values.push_back({ parts, JSON::to_native(members.get(member, Variant())), is_global });
+		}
+	}
+
 	void load(Loaded p_member) {
 		const Variant &member = p_member.value;
 		const Variant current =
@@ -223,6 +233,7 @@ private:
 		const bool has_ended = ends_with_the_run(member);
 		const Variant saved = stands_encoded && !has_ended ? JSON::to_native(member) : member;
 		if (const std::optional<Variant> fitted = has_ended ? std::nullopt : fit_to_current(current, saved)) {
+			load_parts_of(p_member);
 			values.push_back({ p_member.name, *fitted, p_member.is_global });
 			return;
 		}
@@ -289,17 +300,21 @@ bool godot::write_save_file(TWMachineBase *machine, const TypedArray<StringName>
 			members[prefix + String(name)] = JSON::from_native(as_writable(value));
 		}
 	};
-	const Array names = listed.is_empty() ? Dictionary(machine->get(TW_NAME("values"))).keys() : Array(listed);
+	const Array names =
+			listed.is_empty() ? Dictionary(machine->get(TW_NAME("values"))).keys() : with_their_parts(listed);
 	const Array globals = TWMachine::global_names();
+	const Dictionary lasting = lasting_stats(machine);
+	const Dictionary lasting_globals = lasting_stats(nullptr);
 	for (int64_t i = 0; i < names.size(); i++) {
-		if (machine->has_value(names[i]) || !globals.has(names[i])) {
-			keep("", names[i], lasting_stat(machine, names[i]));
+		if (machine->has_value(names[i]) || (listed.has(names[i]) && !globals.has(names[i]))) {
+			const Dictionary &known = shares(machine, names[i]) ? lasting_globals : lasting;
+			keep("", names[i], known.get(names[i], machine->get_value(names[i])));
 		}
 	}
 	// Those that the machine has as its variables too: whoever loads the file may not have them.
 	for (int64_t i = 0; i < globals.size(); i++) {
 		if (listed.is_empty() || (names.has(globals[i]) && means_global(machine, globals[i]))) {
-			keep(global_prefix, globals[i], lasting_stat(nullptr, globals[i]));
+			keep(global_prefix, globals[i], lasting_globals.get(globals[i], TWMachine::global_value(globals[i])));
 		}
 	}
 	DirAccess::make_dir_recursive_absolute(ProjectSettings::get_singleton()->globalize_path(save_folder));

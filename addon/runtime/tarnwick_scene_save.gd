@@ -1,217 +1,197 @@
 extends RefCounted
-## Keeps how a scene differs from its file: what has come and gone, what has changed of each node, and what each of its
-## machines is.
+## A saved scene is what differs from its file, with all states of its machines. Who loads goes on where he is.
+##
+## The record of a node tells what is set otherwise, what plays, what its machine is, and `below` what there is to tell of
+## its children: null for one that has gone. One that its parent doesn't have in the file comes `from` elsewhere. What an
+## action or a script has made without a file is theirs to see to, and what lies on a layer over the game, such as the menu
+## that saves it, goes its own way.
 
 const CarryOver := preload("tarnwick_carry_over.gd")
 const Music := preload("tarnwick_music.gd")
-const FILE := &"tarnwick_file"
-const NODE := &"tarnwick_node"
-const BYTES := &"tarnwick_bytes"
-## What only this run of the game has.
-const UNKNOWN := {FILE: ""}
+const Text := preload("saved_text.gd")
 
 static var _stored := {}
 
-
-## The nodes as their files have them.
-class Originals:
-	var by_place := {}
-	var _made := {}
-
-	func made_from(file: String) -> Node:
-		if not _made.has(file) and ResourceLoader.exists(file):
-			_made[file] = load(file).instantiate()
-		return _made.get(file)
-
-	func find(where: String, record: Dictionary) -> Node:
-		if record.has(&"made_from"):
-			by_place[where] = made_from(record.made_from)
-		else:
-			var home: Node = by_place.get(record.get(&"was_in", where.get_base_dir()))
-			by_place[where] = home.get_node_or_null(record.get(&"was_at", where.get_file())) if home else null
-		return by_place[where]
-
-	func let_go() -> void:
-		for original: Node in _made.values():
-			original.free()
+var _scene: Node
+## What was made from each file, to compare with.
+var _originals := {}
 
 
 static func save(saving: TWMachine, path: String) -> bool:
 	var scene := saving.get_tree().current_scene
 	if not scene or not scene.scene_file_path:
 		return false
-	var saved := {scene = scene.scene_file_path, music = Music.track(), nodes = {}, gone = []}
-	var originals := Originals.new()
-	for node in _nodes_of(scene):
-		var where := _place_of(node, scene)
-		var record := {}
-		if node == scene or not node.owner:
-			record.made_from = node.scene_file_path
-			saved.gone.append_array(_gone_from(node, originals.made_from(node.scene_file_path)).map(
-					func(place: String) -> String: return where + place.trim_prefix(".")))
-		if not originals.find(where, record) and node.owner:
-			# It has another parent than in its file.
-			var whole := _place_of(node.owner, scene)
-			for gone: String in saved.gone:
-				if gone.begins_with(whole + "/") and gone.get_file() == node.name:
-					record.merge({was_in = whole, was_at = gone.trim_prefix(whole + "/")}, true)
-			originals.find(where, record)
-		if not node is TWMachine:
-			record.settings = _settings_of(node, originals.by_place[where])
-		elif node.is_running():
-			record.machine = CarryOver.record_of(node)
-			record.machine.came_with = node.get_meta(CarryOver.ARRIVED_RECORD, {})
-			record.machine.states = _states_of(node)
-			record.machine.paused = node.is_paused()
-		elif CarryOver.waiting_for(node):
-			record.machine = CarryOver.waiting_for(node)
-		if node.has_method(&"is_playing") and node.has_method(&"play"):
-			record.plays = _what_plays(node)
-		saved.nodes[where] = record
-	originals.let_go()
-	return _write(path, JSON.stringify(JSON.from_native(_written(saved, scene))))
+	var root := new(scene)._record_of(scene, [scene.scene_file_path, "."])
+	return Text.write(path, {root = root, music = Text.of(Music.track(), scene)})
 
 
-## Who loads goes on where he is. Who comes through the door as the scene begins keeps what he brings.
 static func load_into(loading: TWMachine, path: String) -> bool:
 	var scene := loading.get_tree().current_scene
-	var saved := _read(path)
-	if not scene or saved.get(&"scene") != scene.scene_file_path:
+	var saved := Text.read(path)
+	if not scene or not saved.has("root") or saved.root.from[0] != scene.scene_file_path:
 		return false
-	var originals := Originals.new()
-	for node in _nodes_of(scene):
-		var where := _place_of(node, scene)
-		if not saved.nodes.has(where):
-			# It came later, unless an older save doesn't know it.
-			if not originals.made_from(saved.scene).has_node(where):
-				_take_away(node, loading)
-		elif node is TWMachine and node.is_running():
-			if not scene.is_node_ready() and node.get_meta(CarryOver.ARRIVED_RECORD, {}):
-				saved.nodes[where].machine = CarryOver.as_he_leaves(node)
-			if node != loading:
-				node.stop()
-
-	var there := {}
-	for where: String in saved.nodes:
-		var original := originals.find(where, saved.nodes[where])
-		var home: Node = there.get(where.get_base_dir(), scene.get_node_or_null(where.get_base_dir()))
-		var node: Node = scene if where == "." else home.get_node_or_null(where.get_file()) if home else null
-		if home and original and not node:
-			node = original if original.owner else load(original.scene_file_path).instantiate()
-			node.name = where.get_file()
-			_add(node, home)
-		if node:
-			there[where] = node
-	for where: String in saved.gone:
-		if there.has(where.get_base_dir()):
-			_take_away(there[where.get_base_dir()].get_node_or_null(where.get_file()), loading)
-
-	var machines := {}
-	for where: String in there:
-		var node: Node = there[where]
-		var record: Dictionary = saved.nodes[where]
-		if record.has(&"settings"):
-			_set_up(node, originals.by_place[where], record.settings, there)
-		if record.has(&"plays"):
-			CarryOver.when_ready(node, _play.bind(node, record.plays))
-		if record.has(&"machine"):
-			machines[node] = _given_back(record.machine, there)
-	originals.let_go()
-	Music.go_on_with(scene.get_tree(), _given_back(saved.music, there))
-	CarryOver.put_back(machines, loading)
+	new(scene)._go_back_to(saved, loading)
 	return true
 
 
-## What came from a scene's file. All else was added by an action or a script, which sees to it. What lies on a layer over
-## the game, such as the menu that saves it, goes its own way.
-static func _nodes_of(scene: Node) -> Array:
-	var layers := scene.find_children("*", "CanvasLayer", true, false)
-	return [scene] + scene.find_children("*", "", true, false).filter(func(node: Node) -> bool:
-		return (node.owner or node.scene_file_path) and not layers.any(
-				func(layer: Node) -> bool: return layer == node or layer.is_ancestor_of(node)))
+func _init(scene: Node) -> void:
+	_scene = scene
 
 
-static func _place_of(node: Node, scene: Node) -> String:
-	return "." if node == scene else "./%s" % scene.get_path_to(node)
+func _notification(what: int) -> void:
+	if what == NOTIFICATION_PREDELETE:
+		for original: Node in _originals.values():
+			original.free()
 
 
-## What the file has and the node has no more.
-static func _gone_from(node: Node, original: Node) -> Array:
-	return [] if not original else _nodes_of(original).map(_place_of.bind(original)).filter(
-			func(place: String) -> bool: return not node.has_node(place))
+## Who lies at a place in a file.
+func _original(from: Array) -> Node:
+	if from and not _originals.has(from[0]) and ResourceLoader.exists(from[0]):
+		_originals[from[0]] = load(from[0]).instantiate()
+	return _originals[from[0]].get_node_or_null(from[1]) if from and _originals.has(from[0]) else null
 
 
-## A node from a scene's file belongs to that scene again, with all in it.
-static func _add(node: Node, home: Node) -> void:
-	var own := ([node] + node.find_children("*", "", true, false)).filter(
-			func(part: Node) -> bool: return part.owner and part.owner == node.owner)
-	for part: Node in own:
-		part.owner = null
-	if node.get_parent():
-		node.get_parent().remove_child(node)
-	home.add_child.call_deferred(node)
-	for part: Node in own:
-		part.set_owner.call_deferred(home if home.scene_file_path else home.owner)
+## The file and the place in it of somebody who was made since, or moved.
+func _origin_of(node: Node) -> Array:
+	if node.scene_file_path:
+		return [node.scene_file_path, "."]
+	var home := _original([node.owner.scene_file_path, "."]) if node.owner else null
+	for original in home.find_children(node.name, node.get_class(), true, false) if home else []:
+		var place := home.get_path_to(original)
+		if not node.owner.has_node(place):
+			return [node.owner.scene_file_path, String(place)]
+	return []
+
+
+static func _parts_of(node: Node) -> Array:
+	return node.get_children().filter(func(part: Node) -> bool: return not part is CanvasLayer) if node else []
+
+
+func _record_of(node: Node, from: Array, original := _original(from)) -> Dictionary:
+	var record := {from = from, below = {}}
+	for part in _parts_of(original):
+		if not node.has_node(NodePath(part.name)):
+			record.below[part.name] = null
+	for part in _parts_of(node):
+		var there := original.get_node_or_null(NodePath(part.name)) if original else null
+		var of_part := _record_of(part, [], there) if there else _record_of(part, _origin_of(part))
+		if of_part:
+			record.below[part.name] = of_part
+	if node is TWMachine and original:
+		record.machine = Text.of(CarryOver.state_of(node), _scene)
+	elif original:
+		record.settings = _settings_of(node, original)
+		if _groups_of(node) != _groups_of(original):
+			record.groups = _groups_of(node)
+		if _can_play(node):
+			record.plays = _what_plays(node)
+	for what: String in ["from", "below", "settings"]:
+		if not record.get(what):
+			record.erase(what)
+	return record
+
+
+func _go_back_to(saved: Dictionary, loading: TWMachine) -> void:
+	var found := {}
+	_find(_scene, ".", _original(saved.root.from), saved.root, loading, found)
+	var there := {}
+	for where: String in found:
+		there[where] = found[where][0]
+	# A machine in a room that is switched on by this has to know already where it goes on.
+	var inner_first := found.keys()
+	inner_first.reverse()
+	for where: String in inner_first:
+		var node: Node = there[where]
+		var original: Node = found[where][1]
+		var record: Dictionary = found[where][2]
+		if record.has("machine"):
+			CarryOver.prepare(node, Text.given_back(record.machine, there))
+		elif original and not node is TWMachine:
+			_set_up(node, original, record, there)
+	Music.go_on_with(_scene.get_tree(), Text.given_back(saved.music, there))
+	CarryOver.go_on(loading)
+
+
+## Has below the node whoever was there as it was saved. Finds each by its place, with its original and its record.
+func _find(node: Node, where: String, original: Node, record: Dictionary, loading: TWMachine, found: Dictionary) -> void:
+	if node is TWMachine and node != loading:
+		if not _scene.is_node_ready() and CarryOver.has_come_through_a_door(node):
+			record = {}
+		elif node.is_running():
+			node.stop()
+	found[where] = [node, original, record]
+	var below: Dictionary = record.get("below", {})
+	var wanted := {}
+	for part in _parts_of(original):
+		wanted[part.name] = part
+	for part: StringName in below:
+		if below[part] == null:
+			wanted.erase(part)
+		else:
+			wanted.get_or_add(part, _original(below[part].get("from", [])))
+	for part in _parts_of(node):
+		if not part.owner and not part.scene_file_path:
+			wanted.get_or_add(part.name, null)
+		elif not wanted.has(part.name):
+			_take_away(part, loading)
+	for part: StringName in wanted:
+		var there := node.get_node_or_null(NodePath(part))
+		if not there and wanted[part]:
+			there = wanted[part].duplicate()
+			there.name = part
+			# Nodes may still be getting ready.
+			node.add_child.call_deferred(there)
+			there.set_owner.call_deferred(_scene)
+		if there:
+			_find(there, where.path_join(part).simplify_path(), wanted[part], below.get(part, {}), loading, found)
 
 
 static func _take_away(node: Node, loading: TWMachine) -> void:
-	if node and node != loading and not node.is_ancestor_of(loading):
+	if node != loading and not node.is_ancestor_of(loading):
 		# A machine in it may be about to start.
 		node.process_mode = Node.PROCESS_MODE_DISABLED
 		node.queue_free()
 
 
-## One in brackets had done all that it does. A state that is in the middle of it, such as the one that saves, is taken as
-## finished. Where that leads nowhere its place begins anew.
-static func _states_of(machine: TWMachine) -> Array:
-	var left_out := []
-	var next := []
-	if machine.still_here():
-		TWMachineTemplate._collect(machine.running_state(), left_out)
-		next = machine.running_state().transitions.filter(func(transition: TWMachineTransition) -> bool:
-			return transition.event == &"FINISHED").map(
-					func(transition: TWMachineTransition) -> StringName: return transition.to_state).slice(0, 1)
-	var at_work := machine.live_rows().filter(func(row: Array) -> bool: return row[2] in ["running", "waiting"]).map(
-			func(row: Array) -> StringName: return row[0])
-	return next + machine.active_states().filter(func(state: TWMachineState) -> bool: return state not in left_out).map(
-			func(state: TWMachineState) -> Variant:
-		return state.state_name if state.state_name in at_work else [state.state_name])
-
-
-static func _settings_of(node: Node, original: Node) -> Dictionary:
+func _settings_of(node: Node, original: Node) -> Dictionary:
 	var settings := {}
-	for setting in _stored_by(node) if original else []:
-		if _differs(node.get(setting), original.get(setting)):
-			settings[setting] = node.get(setting)
+	for setting in _stored_by(node):
+		var now: Variant = node.get(setting)
+		var was: Variant = original.get(setting)
+		if not is_same(now, was) and [now] != [was] and Text.can_hold(now):
+			settings[setting] = Text.of(now, _scene)
 	# What an action has changed for a while is put right by the library in a scene's file, too.
 	var underneath: Array = node.get_meta(&"tarnwick_underneath", [])
 	for i in range(0, underneath.size(), 3):
-		settings[underneath[i]] = underneath[i + 1]
+		settings[underneath[i]] = Text.of(underneath[i + 1], _scene)
 	return settings
 
 
-static func _set_up(node: Node, original: Node, settings: Dictionary, there: Dictionary) -> void:
+static func _set_up(node: Node, original: Node, record: Dictionary, there: Dictionary) -> void:
 	if node is RigidBody2D:
 		# The physics hears of a new place only if the last one has been read.
 		node.get_global_transform()
+	var settings: Dictionary = record.get("settings", {})
 	for setting: StringName in _stored_by(node) + settings.keys():
+		var is_saved := settings.has(setting)
+		var wanted: Variant = Text.given_back(settings[setting], there) if is_saved else original.get(setting)
 		var now: Variant = node.get(setting)
-		var wanted: Variant = original.get(setting) if original else now
-		if settings.has(setting):
-			var saved: Variant = settings[setting]
-			wanted = now if UNKNOWN in [saved] + (saved if saved is Array else []) else _given_back(saved, there)
-			if wanted is Array and now is Array:
-				# It keeps its type.
-				wanted = Array(wanted, now.get_typed_builtin(), now.get_typed_class_name(), now.get_typed_script())
-		elif TWSaveGameAction._holds_an_object(wanted) and not (wanted is Resource and wanted.resource_path):
-			# An older save doesn't know the setting, and what the original holds isn't this one's.
+		if [wanted] == [now] or not (is_saved or Text.can_hold(wanted)):
 			continue
-		if _differs(wanted, now):
-			node.set(setting, wanted)
-
-
-static func _differs(one: Variant, other: Variant) -> bool:
-	return typeof(one) != typeof(other) or one != other
+		if wanted is Array and now is Array:
+			# It keeps its type.
+			now = now.duplicate()
+			now.assign(wanted)
+			wanted = now
+		node.set(setting, wanted)
+	var groups: Array = record.get("groups", _groups_of(original))
+	for group: StringName in _groups_of(node) + groups:
+		if group in groups:
+			node.add_to_group(group)
+		else:
+			node.remove_from_group(group)
+	if record.has("plays"):
+		CarryOver.when_ready(node, _play.bind(node, record.plays))
 
 
 ## Asking each node would take long.
@@ -222,6 +202,15 @@ static func _stored_by(node: Node) -> Array:
 			return property.usage & PROPERTY_USAGE_STORAGE and not property.name.begins_with("metadata/")).map(
 					func(property: Dictionary) -> StringName: return property.name)
 	return _stored[kind]
+
+
+## The engine's own begin with a line.
+static func _groups_of(node: Node) -> Array:
+	return node.get_groups().filter(func(group: String) -> bool: return not group.begins_with("_"))
+
+
+static func _can_play(node: Node) -> bool:
+	return node.has_method(&"is_playing") and node.has_method(&"play")
 
 
 ## An animation by its name.
@@ -236,62 +225,3 @@ static func _play(node: Node, what: Variant) -> void:
 		node.callv(&"play", [] if what is bool else [what])
 	else:
 		node.call(&"pause" if node.has_method(&"pause") else &"stop")
-
-
-## A saved game has no objects. A node goes by its place, a resource by its file, and an item that turned out better by its
-## numbers, too.
-static func _written(value: Variant, scene: Node) -> Variant:
-	if value is PackedByteArray:
-		# The cells of a tile map are many.
-		return {BYTES: Marshalls.raw_to_base64(value)}
-	if typeof(value) != TYPE_OBJECT:
-		return _with_each(value, _written.bind(scene))
-	if not is_instance_valid(value):
-		return null
-	if value is Node:
-		return {NODE: _place_of(value, scene)} if value.is_inside_tree() else null
-	if not value is Resource:
-		return UNKNOWN
-	if value.has_meta(&"tarnwick_varied_from"):
-		return {FILE: value.get_meta(&"tarnwick_varied_from"), &"numbers": TWDropLootAction.numbers_of(value)}
-	return {FILE: value.resource_path}
-
-
-static func _given_back(value: Variant, there: Dictionary) -> Variant:
-	if value is Dictionary and value.has(BYTES):
-		return Marshalls.base64_to_raw(value[BYTES])
-	if value is Dictionary and value.has(NODE):
-		return there.get(value[NODE], there["."].get_node_or_null(value[NODE]))
-	if value is Dictionary and value.has(FILE):
-		var is_there: bool = value[FILE].begins_with("res://") and ResourceLoader.exists(value[FILE])
-		var resource: Resource = load(value[FILE]) if is_there else null
-		return TWDropLootAction.with_numbers(resource, value.numbers) if resource and value.has(&"numbers") else resource
-	return _with_each(value, _given_back.bind(there))
-
-
-## A list or a table in which nothing changes keeps its type.
-static func _with_each(value: Variant, change: Callable) -> Variant:
-	var changed: Variant = value
-	if value is Array:
-		changed = value.map(change)
-	elif value is Dictionary:
-		changed = {}
-		for key: Variant in value:
-			changed[change.call(key)] = change.call(value[key])
-	return value if changed == value else changed
-
-
-static func _read(path: String) -> Dictionary:
-	var parsed: Variant = JSON.parse_string(FileAccess.get_file_as_string(path)) if FileAccess.file_exists(path) else null
-	return JSON.to_native(parsed) if parsed is Dictionary else {}
-
-
-static func _write(path: String, text: String) -> bool:
-	DirAccess.make_dir_recursive_absolute(path.get_base_dir())
-	# A save that fails leaves the earlier one as it was.
-	var beside := path + ".tmp"
-	var file := FileAccess.open(beside, FileAccess.WRITE)
-	if file:
-		file.store_string(text)
-		file.close()
-	return file and FileAccess.get_file_as_string(beside) == text and DirAccess.rename_absolute(beside, path) == OK

@@ -1,9 +1,10 @@
 extends CanvasLayer
-## Each change is a layer of its own under the root, which outlives the old scene.
+## A change is a layer of its own under the root, which outlives the old scene. For as long as that is there, whoever asks
+## last says where it goes: a door that is touched twice leads on once, and who dies on his way out has died.
 
 const CarryOver := preload("tarnwick_carry_over.gd")
 
-## The change that is taking the scene away. A door that is touched twice leads on once.
+## The change that is taking the scene away.
 static var _leaving: Node
 
 var path: String
@@ -14,16 +15,16 @@ var progress_in: StringName
 var arrive_at: String
 var restart: bool
 var restarted: Callable
+var asked_by: TWMachine
+var failed_event: StringName
 
 var _curtain := ColorRect.new()
 
 
 static func go(tree: SceneTree, to_path: String, to_scene: PackedScene, seconds: float, colour: Color,
-		screen: PackedScene, store_progress_in: StringName, spot: StringName, is_restart: bool, _machine: TWMachine,
+		screen: PackedScene, store_progress_in: StringName, spot: StringName, is_restart: bool, machine: TWMachine,
 		after: Callable) -> void:
-	if is_instance_valid(_leaving):
-		return
-	var change := new()
+	var change: Node = _leaving if is_instance_valid(_leaving) else new()
 	change.path = to_path
 	change.scene = to_scene
 	change.fade_seconds = seconds
@@ -33,9 +34,15 @@ static func go(tree: SceneTree, to_path: String, to_scene: PackedScene, seconds:
 	change.arrive_at = spot
 	change.restart = is_restart
 	change.restarted = after
-	_leaving = change
-	# The root may be setting up its children.
-	tree.root.add_child.call_deferred(change)
+	change.asked_by = machine
+	var state := machine.running_state()
+	for action in state.actions if state else []:
+		if action is TWChangeSceneAction:
+			change.failed_event = action.failed_event
+	if change != _leaving:
+		_leaving = change
+		# The root may be setting up its children.
+		tree.root.add_child.call_deferred(change)
 
 
 func _ready() -> void:
@@ -52,10 +59,7 @@ func _ready() -> void:
 		await _load_in_the_background()
 	elif path:
 		scene = load(path)
-	if scene:
-		await _change()
-	else:
-		_leaving = null
+	await _change()
 	if shown:
 		shown.queue_free()
 	await _fade(0)
@@ -71,14 +75,19 @@ func _fade(alpha: float) -> void:
 
 
 func _load_in_the_background() -> void:
-	if path and ResourceLoader.load_threaded_request(path) == OK:
+	var asked := path
+	if asked:
 		var progress := [0.0]
-		while ResourceLoader.load_threaded_get_status(path, progress) == ResourceLoader.THREAD_LOAD_IN_PROGRESS:
+		ResourceLoader.load_threaded_request(asked)
+		while ResourceLoader.load_threaded_get_status(asked, progress) == ResourceLoader.THREAD_LOAD_IN_PROGRESS:
 			_report(progress[0])
 			await get_tree().process_frame
-		scene = ResourceLoader.load_threaded_get(path)
+		var loaded := ResourceLoader.load_threaded_get(asked)
+		scene = loaded if path == asked else scene
 	_report(1.0)
 	await get_tree().process_frame
+	if path != asked:
+		await _load_in_the_background()
 
 
 func _report(progress: float) -> void:
@@ -88,10 +97,13 @@ func _report(progress: float) -> void:
 
 func _change() -> void:
 	CarryOver.take_along(TWMachine.machines_in_the_scene(), restart)
-	var error := get_tree().change_scene_to_packed(scene)
+	var has_left := scene and get_tree().change_scene_to_packed(scene) == OK
 	# The new scene may lead on at once.
 	_leaving = null
-	if error != OK:
+	if not has_left:
+		CarryOver.take_along([])
+		if is_instance_valid(asked_by):
+			asked_by.send_event(failed_event)
 		return
 	# The old scene has had its last word, and no machine of the new one has started.
 	if restarted.is_valid():
@@ -107,6 +119,6 @@ func _change() -> void:
 func _player() -> Node:
 	var player := get_tree().get_first_node_in_group(&"player")
 	for machine in TWMachine.machines_in_the_scene():
-		if not player and machine.get_meta(CarryOver.ARRIVED_RECORD, {}):
+		if not player and CarryOver.has_come_through_a_door(machine):
 			player = machine.target
 	return player

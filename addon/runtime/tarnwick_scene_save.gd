@@ -114,10 +114,11 @@ func _go_back_to(saved: Dictionary, loading: TWMachine) -> void:
 
 ## Has below the node whoever was there as it was saved. Finds each by its place, with its original and its record.
 func _find(node: Node, where: String, original: Node, record: Dictionary, loading: TWMachine, found: Dictionary) -> void:
-	if node is TWMachine and node != loading:
+	if record.has("machine"):
 		if not _scene.is_node_ready() and CarryOver.has_come_through_a_door(node):
+			# He keeps what he brings.
 			record = {}
-		elif node.is_running():
+		elif node.is_running() and node != loading:
 			node.stop()
 	found[where] = [node, original, record]
 	var below: Dictionary = record.get("below", {})

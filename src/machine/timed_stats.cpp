@@ -9,8 +9,7 @@
 #include <godot_cpp/classes/scene_tree.hpp>
 #include <godot_cpp/classes/scene_tree_timer.hpp>
 
-#include <algorithm>
-#include <vector>
+#include <deque>
 
 using namespace godot;
 
@@ -22,12 +21,13 @@ struct Boost {
 	StringName stat;
 	String source;
 	// Of a global value: where the node was that the machine drove. The script knows by that whose change it is.
-	NodePath place;
+	StringName place;
 	// A timer can't be stopped. One that is no longer named here ends without effect.
 	uint64_t timer = 0;
 };
 
-using Boosts = std::vector<Boost>;
+// The oldest mostly ends first.
+using Boosts = std::deque<Boost>;
 
 // By the machine that has the variable: those of a crowd may all end in one frame. 0 is for the global values.
 Lasting<HashMap<uint64_t, Boosts>> boosts;
@@ -43,9 +43,9 @@ uint64_t owner_of(TWMachineBase *machine, const StringName &stat) {
 }
 
 // Empty for a variable of the machine's own.
-NodePath place_of(TWMachineBase *machine, const StringName &stat) {
+StringName place_of(TWMachineBase *machine, const StringName &stat) {
 	const Node *driven = owner_of(machine, stat) == 0 ? machine->as_machine_node()->get_target() : nullptr;
-	return driven && driven->is_inside_tree() ? driven->get_path() : NodePath();
+	return driven && driven->is_inside_tree() ? StringName(driven->get_path()) : StringName();
 }
 
 const Boosts &of_owner(uint64_t owner) {
@@ -60,10 +60,15 @@ Boosts taken_out(uint64_t owner, F is_meant) {
 	if (!all) {
 		return Boosts();
 	}
-	const auto taken =
-			std::stable_partition(all->begin(), all->end(), [&](const Boost &each) { return !is_meant(each); });
-	const Boosts found(taken, all->end());
-	all->erase(taken, all->end());
+	Boosts found;
+	for (auto boost = all->begin(); boost != all->end();) {
+		if (is_meant(*boost)) {
+			found.push_back(*boost);
+			boost = all->erase(boost);
+		} else {
+			++boost;
+		}
+	}
 	if (all->empty()) {
 		boosts.get().erase(owner);
 	}
@@ -72,9 +77,9 @@ Boosts taken_out(uint64_t owner, F is_meant) {
 
 // Of a global value also that of another machine which drives the same node, as a template does.
 auto by(TWMachineBase *machine, const StringName &stat, const String &source) {
-	return [=, place = place_of(machine, stat)](const Boost &boost) {
-		return is_same(boost.stat, stat) && boost.source == source &&
-				(boost.machine == machine->id() || (!place.is_empty() && boost.place == place));
+	return [=, id = machine->id(), place = place_of(machine, stat)](const Boost &boost) {
+		return (boost.machine == id || is_same(boost.place, place)) && is_same(boost.stat, stat) &&
+				boost.source == source;
 	};
 }
 
@@ -82,7 +87,7 @@ Dictionary without(TWMachineBase *machine, const Boosts &ending) {
 	Array changes;
 	for (const Boost &boost : ending) {
 		if (held_parts(machine, boost.stat)) {
-			changes.push_back(Array::make(boost.stat, boost.source, boost.place));
+			changes.push_back(Array::make(boost.stat, boost.source, NodePath(boost.place)));
 		}
 	}
 	return changes.is_empty() ? Dictionary() : Dictionary(addon::stats.call(TW_NAME("without"), machine, changes));

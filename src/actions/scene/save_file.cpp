@@ -167,6 +167,8 @@ private:
 	const bool is_encoded;
 	const bool has_variables;
 	HashSet<StringName> named_in_design;
+	// How far a loop has got, where the design has no variable for it. Whoever loads is in the middle of his own.
+	HashSet<StringName> loop_counts;
 
 	// An action that keeps something in a variable of its own making hasn't made it yet.
 	void find_names_in_design() {
@@ -180,6 +182,9 @@ private:
 				add(action->variables_read());
 				add(action->variables_written());
 				add(PackedStringArray(action->variables_used()));
+				if (action->get(TW_NAME("start_again_when_done"))) {
+					loop_counts.insert(action->get(TW_NAME("progress_variable")));
+				}
 				for (const PropertyInfo &property : properties_of(action)) {
 					if (property.type == Variant::STRING) {
 						add(names_in(action->get(property.name)));
@@ -190,10 +195,15 @@ private:
 				named_in_design.insert(transition->get_store_data_in());
 			});
 		});
+		each<TWMachineVariable>(machine->get(TW_NAME("variables")),
+				[&](const TWMachineVariable *variable) { loop_counts.erase(variable->peek_variable_name()); });
 	}
 
 	// A global value has both names in the file of a machine that shares it, and is no business of another's variables.
 	bool wants_variable(const StringName &p_name) const {
+		if (loop_counts.has(p_name)) {
+			return false;
+		}
 		if (machine->has_value(p_name)) {
 			return listed.is_empty() || listed.has(p_name);
 		}

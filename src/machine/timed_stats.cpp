@@ -56,20 +56,17 @@ const Boosts &of_owner(uint64_t owner) {
 
 template <typename F>
 Boosts taken_out(uint64_t owner, F is_meant) {
-	Boosts *all = boosts.get().getptr(owner);
-	if (!all) {
-		return Boosts();
-	}
 	Boosts found;
-	for (auto boost = all->begin(); boost != all->end();) {
+	Boosts &all = boosts.get()[owner];
+	for (auto boost = all.begin(); boost != all.end();) {
 		if (is_meant(*boost)) {
 			found.push_back(*boost);
-			boost = all->erase(boost);
+			boost = all.erase(boost);
 		} else {
 			++boost;
 		}
 	}
-	if (all->empty()) {
+	if (all.empty()) {
 		boosts.get().erase(owner);
 	}
 	return found;
@@ -97,23 +94,21 @@ template <typename F>
 void end_each(uint64_t owner, F is_meant) {
 	for (const Boost &boost : taken_out(owner, is_meant)) {
 		TWMachineBase *machine = machine_with(boost.machine);
-		// Outside the tree it has the global value for itself.
-		const bool has_left = owner == 0 && (!machine || owner_of(machine, boost.stat) != 0);
-		if (machine) {
+		if (machine && owner_of(machine, boost.stat) == owner) {
 			addon::stats.call(TW_NAME("take_away"), machine, boost.stat, boost.source);
+			continue;
 		}
-		if (has_left) {
-			const Dictionary values = without(nullptr, { boost });
-			for (const Variant &name : values.keys()) {
-				TWMachine::set_global_value(name, values[name]);
-			}
+		const Dictionary values = owner == 0 ? without(nullptr, { boost }) : Dictionary();
+		for (const Variant &name : values.keys()) {
+			TWMachine::set_global_value(name, values[name]);
 		}
 	}
 }
 
-void run_out_with(SceneTreeTimer *timer, uint64_t owner, Boost boost) {
-	boost.timer = timer->get_instance_id();
-	boosts.get()[owner].push_back(boost);
+void run_out_with(SceneTreeTimer *timer, TWMachineBase *machine, const StringName &stat, const String &source) {
+	const uint64_t owner = owner_of(machine, stat);
+	boosts.get()[owner].push_back(
+			{ machine->id(), stat, source, place_of(machine, stat), timer->get_instance_id() });
 	timer->connect(TW_NAME("timeout"),
 			late_call(timer, "Modify Stat: run out", [owner](const SceneTreeTimer *over, const LateArguments &) {
 				end_each(owner, [&](const Boost &each) { return each.timer == over->get_instance_id(); });
@@ -131,7 +126,7 @@ void godot::run_out_later(TWMachineBase *machine, const StringName &stat, const 
 	forget_time(machine, stat, source);
 	ERR_FAIL_COND(!machine->is_inside_tree());
 	const Ref<SceneTreeTimer> timer = machine->get_tree()->create_timer(seconds, runs_through_pause(machine));
-	run_out_with(timer.ptr(), owner_of(machine, stat), { machine->id(), stat, source, place_of(machine, stat) });
+	run_out_with(timer.ptr(), machine, stat, source);
 }
 
 void godot::forget_time(TWMachineBase *machine, const StringName &stat, const String &source) {
@@ -172,8 +167,7 @@ void godot::take_over_boosts(TWMachineBase *machine, TWMachineBase *from, const 
 	for (const Boost &boost : taken_out(owner_of(from, stat), is_meant)) {
 		forget_time(machine, stat, boost.source);
 		if (SceneTreeTimer *timer = timer_of(boost)) {
-			run_out_with(
-					timer, owner_of(machine, stat), { machine->id(), stat, boost.source, place_of(machine, stat) });
+			run_out_with(timer, machine, stat, boost.source);
 		}
 	}
 }

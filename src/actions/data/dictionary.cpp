@@ -107,11 +107,8 @@ static Variant add_to_entry(const Work<TWDictionaryAction> &work, Dictionary &ta
 
 // The inspector lets the names of a table be numbers too.
 static Variant name_in(const Dictionary &table, const String &entry) {
-	if (table.has(entry) || !entry.is_valid_float()) {
-		return entry;
-	}
-	const Variant number = entry.is_valid_int() ? Variant(entry.to_int()) : Variant(entry.to_float());
-	return table.has(number) ? number : Variant(entry);
+	const bool is_number = !table.has(entry) && entry.is_valid_int() && table.has(entry.to_int());
+	return is_number ? Variant(entry.to_int()) : Variant(entry);
 }
 
 // False when the entry that it needs isn't there.

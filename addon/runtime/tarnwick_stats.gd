@@ -128,13 +128,9 @@ static func _leave(machine: TWMachine) -> void:
 			_result(machine, change[0], parts)
 
 
-static func _is_global(machine: TWMachine, stat: StringName) -> bool:
-	return not machine or machine.is_global_value(stat)
-
-
 static func _parts(machine: TWMachine, stat: StringName) -> Dictionary:
 	var held: Variant = machine.get_value(stat) if machine else TWMachine.global_value(stat)
-	if _is_global(machine, stat):
+	if not machine or machine.is_global_value(stat):
 		return _settled(machine, stat, TWMachine.global_value(PARTS_OF + stat), held)
 	# A script may have handed all the values of a machine to another.
 	var parts: Variant = machine.get_value(PARTS_OF + stat)
@@ -146,7 +142,7 @@ static func _settled(machine: TWMachine, stat: StringName, parts: Variant, held:
 	var now: Variant = held if held is float or held is int else 0.0
 	if not parts or not parts.changes:
 		return {base = float(now), shown = now, changes = {}, added = 0.0, rest = 0.0, factors = {}}
-	var more: float = now - _within_limits(machine, stat, parts.shown)
+	var more: float = now - (machine._within_limits(stat, parts.shown) if machine else parts.shown)
 	if more:
 		var factor := _factor(parts)
 		parts.base += more / (factor if factor else 1.0)
@@ -164,18 +160,16 @@ static func _factor(parts: Dictionary) -> float:
 ## A whole number stays whole.
 static func _result(machine: TWMachine, stat: StringName, parts: Dictionary) -> Variant:
 	var result: float = (parts.base + (parts.added + parts.rest)) * _factor(parts)
-	parts.shown = _within_limits(machine, stat, roundi(result) if parts.shown is int else result)
+	parts.shown = roundi(result) if parts.shown is int else result
+	if machine:
+		parts.shown = machine._within_limits(stat, parts.shown)
 	return parts.shown
-
-
-static func _within_limits(machine: TWMachine, stat: StringName, number: Variant) -> Variant:
-	return machine._within_limits(stat, number) if machine else number
 
 
 ## The parts first: whoever watches the stat may change it again, or free the machine.
 static func _show(machine: TWMachine, stat: StringName, parts: Dictionary) -> void:
 	var result: Variant = _result(machine, stat, parts)
-	if _is_global(machine, stat):
+	if machine.is_global_value(stat):
 		TWMachine.set_global_value(PARTS_OF + stat, parts)
 	else:
 		machine.set_value(PARTS_OF + stat, parts)

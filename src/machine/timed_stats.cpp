@@ -107,11 +107,10 @@ void end_each(uint64_t owner, F is_meant) {
 
 void run_out_with(SceneTreeTimer *timer, TWMachineBase *machine, const StringName &stat, const String &source) {
 	const uint64_t owner = owner_of(machine, stat);
-	boosts.get()[owner].push_back(
-			{ machine->id(), stat, source, place_of(machine, stat), timer->get_instance_id() });
+	boosts.get()[owner].push_back({ machine->id(), stat, source, place_of(machine, stat), timer->get_instance_id() });
 	timer->connect(TW_NAME("timeout"),
 			late_call(timer, "Modify Stat: run out", [owner](const SceneTreeTimer *over, const LateArguments &) {
-				end_each(owner, [&](const Boost &each) { return each.timer == over->get_instance_id(); });
+				end_each(owner, [id = over->get_instance_id()](const Boost &each) { return each.timer == id; });
 			}));
 }
 

@@ -64,9 +64,8 @@ Variant as_writable(const Variant &value) {
 			return Dictionary();
 		}
 		Dictionary copy = table.duplicate();
-		const Array keys = copy.keys();
-		for (int64_t i = 0; i < keys.size(); i++) {
-			copy[keys[i]] = as_writable(copy[keys[i]]);
+		for (const Variant &key : copy.keys()) {
+			copy[key] = as_writable(copy[key]);
 		}
 		return copy;
 	}
@@ -104,9 +103,8 @@ bool is_native_encoded(const Variant &member) {
 							record.get("args", Variant()).get_type() == Variant::ARRAY);
 		}
 		case Variant::ARRAY: {
-			const Array items = member;
-			for (int64_t i = 0; i < items.size(); i++) {
-				if (!is_native_encoded(items[i])) {
+			for (const Variant &item : Array(member)) {
+				if (!is_native_encoded(item)) {
 					return false;
 				}
 			}
@@ -149,9 +147,7 @@ public:
 		if (listed.is_empty()) {
 			find_names_in_design();
 		}
-		const Array keys = members.keys();
-		for (int64_t i = 0; i < keys.size(); i++) {
-			const String key = keys[i];
+		for (const String key : members.keys()) {
 			const StringName name = key.trim_prefix(global_prefix);
 			const bool is_global = key.begins_with(global_prefix);
 			if (is_global ? wants_global(name) : wants_variable(name)) {
@@ -315,16 +311,16 @@ bool godot::write_save_file(TWMachineBase *machine, const TypedArray<StringName>
 	const Array globals = TWMachine::global_names();
 	const Dictionary lasting = lasting_stats(machine);
 	const Dictionary lasting_globals = lasting_stats(nullptr);
-	for (int64_t i = 0; i < names.size(); i++) {
-		if (machine->has_value(names[i]) || (listed.has(names[i]) && !globals.has(names[i]))) {
-			const Dictionary &known = shares(machine, names[i]) ? lasting_globals : lasting;
-			keep("", names[i], known.get(names[i], machine->get_value(names[i])));
+	for (const StringName name : names) {
+		if (machine->has_value(name) || (listed.has(name) && !globals.has(name))) {
+			const Dictionary &known = shares(machine, name) ? lasting_globals : lasting;
+			keep("", name, known.get(name, machine->get_value(name)));
 		}
 	}
 	// Those that the machine has as its variables too: whoever loads the file may not have them.
-	for (int64_t i = 0; i < globals.size(); i++) {
-		if (listed.is_empty() || (names.has(globals[i]) && means_global(machine, globals[i]))) {
-			keep(global_prefix, globals[i], lasting_globals.get(globals[i], TWMachine::global_value(globals[i])));
+	for (const StringName name : globals) {
+		if (listed.is_empty() || (names.has(name) && means_global(machine, name))) {
+			keep(global_prefix, name, lasting_globals.get(name, TWMachine::global_value(name)));
 		}
 	}
 	DirAccess::make_dir_recursive_absolute(ProjectSettings::get_singleton()->globalize_path(save_folder));

@@ -22,8 +22,11 @@ static func take_away(machine: TWMachine, stat: StringName, source: String) -> v
 
 
 static func has_change(machine: TWMachine, stat: StringName, source: String) -> bool:
-	var shares: Dictionary = _parts(machine, stat).changes.get(source, {})
-	return shares.has(_place(machine, stat, shares))
+	var found := []
+	_change(machine, stat, source, func(was: Array) -> Array:
+		found.append(was != NO_CHANGE)
+		return was)
+	return found[0]
 
 
 ## What variables will hold once these changes have run out, each given as its stat, its source and whose it is. Without
@@ -32,9 +35,10 @@ static func without(machine: TWMachine, changes: Array) -> Dictionary:
 	var left := {}
 	for change: Array in changes:
 		var stat: StringName = change[0]
-		var parts: Dictionary = left.get_or_add(PARTS_OF + stat, _parts(machine, stat).duplicate(true))
-		_put(parts, change[1], change[2], NO_CHANGE)
-		left[stat] = _result(machine, stat, parts)
+		if not left.has(stat):
+			left[PARTS_OF + stat] = _parts(machine, stat).duplicate(true)
+		_put(left[PARTS_OF + stat], _key(change[1], change[2]), change[2], NO_CHANGE)
+		left[stat] = _result(machine, stat, left[PARTS_OF + stat])
 	return left
 
 
@@ -44,50 +48,50 @@ static func take_back(machine: TWMachine, stat: StringName, template: TWMachine,
 	var there := _parts(template, stat)
 	var here := _parts(machine, stat)
 	here.base = there.base + (here.base - was.base if lent.has(stat) else 0.0)
-	for source: String in was.changes.merged(there.changes):
-		var before: Dictionary = was.changes.get(source, {})
-		var after: Dictionary = there.changes.get(source, {})
+	for key: String in was.changes.merged(there.changes):
+		var before: Dictionary = was.changes.get(key, {})
+		var after: Dictionary = there.changes.get(key, {})
 		for place: NodePath in before.merged(after):
 			if before.get(place) != after.get(place):
-				_put(here, source, place, after.get(place, NO_CHANGE))
+				_put(here, key, place, after.get(place, NO_CHANGE))
 	_show(machine, stat, here)
 
 
 static func _change(machine: TWMachine, stat: StringName, source: String, change: Callable) -> void:
 	var parts := _parts(machine, stat)
-	var shares: Dictionary = parts.changes.get(source, {})
-	var place := _place(machine, stat, shares)
+	var driven := machine.target if machine.is_global_value(stat) else null
+	var place := driven.get_path() if driven and driven.is_inside_tree() else ^""
+	var key := _key(source, place)
+	var shares: Dictionary = parts.changes.get(key, {})
+	for oldest: NodePath in {} if shares.has(place) else shares:
+		# Left from an earlier scene, by who had this name there.
+		if not driven.has_node(oldest):
+			shares[place] = shares[oldest]
+			shares.erase(oldest)
+		break
 	var was: Array = shares.get(place, NO_CHANGE)
 	var now: Array = change.call(was)
 	if now != was:
-		_put(parts, source, place, now)
+		_put(parts, key, place, now)
 		if place:
 			_note(machine, stat, source, place)
 		_show(machine, stat, parts)
 
 
-## In a global value each node that is driven has a share of its own. That of one which has gone with its scene is for who
-## does the same next. It is older than those of a crowd that is here.
-static func _place(machine: TWMachine, stat: StringName, shares: Dictionary) -> NodePath:
-	var driven := machine.target if machine.is_global_value(stat) else null
-	var own := driven.get_path() if driven and driven.is_inside_tree() else ^""
-	for oldest: NodePath in {} if shares.has(own) else shares:
-		if not (own and oldest and driven.has_node(oldest)):
-			shares[own] = shares[oldest]
-			shares.erase(oldest)
-		break
-	return own
+## In a global value each node that is driven has a share of its own, and goes on with it in the next scene by its name.
+static func _key(source: String, place: NodePath) -> String:
+	return source + " of " + place.get_name(place.get_name_count() - 1) if place else source
 
 
 ## Thousands may change a stat in one frame, so the sum goes on from what it was.
-static func _put(parts: Dictionary, source: String, place: NodePath, change: Array) -> void:
-	var shares: Dictionary = parts.changes.get_or_add(source, {})
+static func _put(parts: Dictionary, key: String, place: NodePath, change: Array) -> void:
+	var shares: Dictionary = parts.changes.get_or_add(key, {})
 	var was: Array = shares.get(place, NO_CHANGE)
 	shares[place] = change
 	if change == NO_CHANGE:
 		shares.erase(place)
 	if not shares:
-		parts.changes.erase(source)
+		parts.changes.erase(key)
 	if change[0] != was[0]:
 		_add_to(parts, -was[0])
 		_add_to(parts, change[0])
@@ -124,7 +128,7 @@ static func _leave(machine: TWMachine) -> void:
 			shares.erase([boost[0], boost[1]])
 		for change: Array in shares:
 			var parts := _parts(machine, change[0])
-			_put(parts, change[1], shares[change], NO_CHANGE)
+			_put(parts, _key(change[1], shares[change]), shares[change], NO_CHANGE)
 			_result(machine, change[0], parts)
 
 
@@ -137,7 +141,8 @@ static func _parts(machine: TWMachine, stat: StringName) -> Dictionary:
 	return _settled(machine, stat, parts.duplicate(true) if parts else null, held)
 
 
-## What others wrote to the variable since the last change goes to the base.
+## What others wrote to the variable since the last change goes to the base. Besides that and the changes, the parts are
+## their sum, how often each factor is there, and what the variable showed.
 static func _settled(machine: TWMachine, stat: StringName, parts: Variant, held: Variant) -> Dictionary:
 	var now: Variant = held if held is float or held is int else 0.0
 	if not parts or not parts.changes:

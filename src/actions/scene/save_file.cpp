@@ -150,7 +150,7 @@ public:
 		for (const String key : members.keys()) {
 			const StringName name = key.trim_prefix(global_prefix);
 			const bool is_global = key.begins_with(global_prefix);
-			if (is_global ? wants_global(name) : wants_variable(name)) {
+			if (is_global ? wants_global(name) : !loop_counts.has(name) && wants_variable(name)) {
 				load({ name, members[key], is_global });
 			}
 		}
@@ -197,9 +197,6 @@ private:
 
 	// A global value has both names in the file of a machine that shares it, and is no business of another's variables.
 	bool wants_variable(const StringName &p_name) const {
-		if (loop_counts.has(p_name)) {
-			return false;
-		}
 		if (machine->has_value(p_name)) {
 			return listed.is_empty() || listed.has(p_name);
 		}

@@ -39,7 +39,6 @@ static func give(machine: TWMachine, item: Resource) -> void:
 	_make(machine, item.changes, _gift(item, _gifts(machine, item) + 1))
 
 
-## One of them, if there are several.
 static func take_away(machine: TWMachine, item: Resource) -> void:
 	_given[item.key()] = maxi(_given.get(item.key(), 0) - 1, 0)
 	_undo(machine, item.changes, _gift(item, _gifts(machine, item)))
@@ -79,6 +78,7 @@ static func no_machine_words(machine: TWMachine, path: NodePath) -> String:
 	return "%s has no Machine on it" % node.name if node else "the node named in On was not found"
 
 
+## Each gift changes the stats by itself, so that one can be taken back.
 static func _gift(item: Resource, number: int) -> String:
 	return "given %s %d" % [item.key(), number]
 

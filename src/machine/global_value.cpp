@@ -73,7 +73,7 @@ void GlobalValue::write(const StringName &p_name, const Variant &p_value, Interp
 void GlobalValue::begin(const Variant &p_value) {
 	const Variant before = std::exchange(value, p_value);
 	writes++;
-	is_news_to_some = true;
+	is_news_to_some = is_followed();
 	for (KeyValue<uint64_t, Follower> &follower : followers) {
 		follower.value.had = Variant();
 	}

@@ -23,14 +23,25 @@ static func show_words(pickup: Node) -> void:
 	pickup.get_node("Words").text = thing if is_one else "%d %s" % [pickup.how_many, thing]
 
 
-## To the first of the group "player" that is near. What there is no room for stays.
+## So somebody tall reaches it too.
+static func feel(pickup: Node, area: Node, shape: Node, around: Resource) -> void:
+	shape.shape = around
+	area.name = "Area"
+	area.collision_layer = 0
+	area.collision_mask = 0xffffffff
+	area.add_child(shape)
+	pickup.add_child(area, false, Node.INTERNAL_MODE_BACK)
+
+
+## To the first of the group "player" that is near or touches it. What there is no room for stays.
 static func offer(pickup: Node, reach: float) -> void:
 	for player in pickup.get_tree().get_nodes_in_group(&"player"):
-		if player.global_position.distance_to(pickup.global_position) <= reach:
+		var is_near: bool = player.global_position.distance_to(pickup.global_position) <= reach
+		if is_near or pickup.get_node("Area").overlaps_body(player):
 			if pickup.item:
 				_give_items(pickup, Bag.on(player, Bag.Which.CARRIED))
 			else:
-				_give_gold(pickup, TWMachine.machine_of(player))
+				_give_gold(pickup, player)
 			return
 
 
@@ -44,11 +55,14 @@ static func _give_items(pickup: Node, bag: Node) -> void:
 		pickup.queue_free()
 
 
-static func _give_gold(pickup: Node, machine: TWMachine) -> void:
-	if machine and machine.has_value(pickup.gold_variable):
-		_play_sound(pickup)
-		pickup.queue_free()
-		machine.set_value(pickup.gold_variable, machine.get_value(pickup.gold_variable) + pickup.how_many)
+## To the first of his machines that has a variable for it.
+static func _give_gold(pickup: Node, player: Node) -> void:
+	for machine in player.get_children():
+		if machine is TWMachine and machine.has_value(pickup.gold_variable):
+			_play_sound(pickup)
+			pickup.queue_free()
+			machine.set_value(pickup.gold_variable, machine.get_value(pickup.gold_variable) + pickup.how_many)
+			return
 
 
 ## The sound outlasts the pickup.

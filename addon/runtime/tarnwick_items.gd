@@ -5,6 +5,7 @@ const Stats := preload("tarnwick_stats.gd")
 
 ## By their keys.
 static var _seen := {}
+## How many of each.
 static var _given := {}
 
 
@@ -24,7 +25,7 @@ static func pick(items: Array, weights: PackedFloat32Array, not_seen: bool, coun
 
 
 static func was_given(item: Resource) -> bool:
-	return _given.has(item.key())
+	return _given.get(item.key(), 0) > 0
 
 
 static func new_run() -> void:
@@ -34,17 +35,17 @@ static func new_run() -> void:
 
 static func give(machine: TWMachine, item: Resource) -> void:
 	_seen[item.key()] = true
-	_given[item.key()] = true
-	_make(machine, item.changes, "given " + item.key(), true)
+	_given[item.key()] = _given.get(item.key(), 0) + 1
+	_make(machine, item.changes, _gift(item, _gifts(machine, item) + 1))
 
 
 static func take_away(machine: TWMachine, item: Resource) -> void:
-	_given.erase(item.key())
-	_undo(machine, item.changes, "given " + item.key())
+	_given[item.key()] = maxi(_given.get(item.key(), 0) - 1, 0)
+	_undo(machine, item.changes, _gift(item, _gifts(machine, item)))
 
 
 static func apply_changes(machine: TWMachine, item: Resource) -> void:
-	_make(machine, item.changes, "worn " + item.key(), false)
+	_make(machine, item.changes, "worn " + item.key())
 
 
 static func undo_changes(machine: TWMachine, item: Resource) -> void:
@@ -57,7 +58,7 @@ static func use_up(machine: TWMachine, item: Resource) -> void:
 		for i in item.when_used.size():
 			var source := _source("used " + item.key(), i)
 			TWModifyStatAction.run_out_later(machine, item.when_used[i].stat, source, item.lasts_seconds)
-		_make(machine, item.when_used, "used " + item.key(), false)
+		_make(machine, item.when_used, "used " + item.key())
 		return
 	for change: Resource in item.when_used:
 		if is_instance_valid(machine):
@@ -77,17 +78,29 @@ static func no_machine_words(machine: TWMachine, path: NodePath) -> String:
 	return "%s has no Machine on it" % node.name if node else "the node named in On was not found"
 
 
+## Each gift changes the stats by itself, so that one can be taken back.
+static func _gift(item: Resource, number: int) -> String:
+	return "given %s %d" % [item.key(), number]
+
+
+static func _gifts(machine: TWMachine, item: Resource) -> int:
+	var number := 0
+	while item.changes and Stats.has_change(machine, item.changes[0].stat, _source(_gift(item, number + 1), 0)):
+		number += 1
+	return number
+
+
 ## Several changes of an item may be to the same stat.
 static func _source(item: String, change: int) -> String:
 	return "%s, %d" % [item, change + 1]
 
 
 ## Whoever watches a stat may free the machine.
-static func _make(machine: Variant, changes: Array, item: String, stack: bool) -> void:
+static func _make(machine: Variant, changes: Array, item: String) -> void:
 	for i in changes.size():
 		if is_instance_valid(machine):
 			var change_stat := Stats.multiply if changes[i].multiplies else Stats.add
-			change_stat.call(machine, changes[i].stat, _source(item, i), changes[i].amount, stack)
+			change_stat.call(machine, changes[i].stat, _source(item, i), changes[i].amount, false)
 
 
 static func _undo(machine: Variant, changes: Array, item: String) -> void:

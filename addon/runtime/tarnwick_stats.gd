@@ -3,6 +3,8 @@ extends RefCounted
 ## that is made of: so both are saved, shared and taken along alike.
 
 const PARTS_OF := "parts of "
+## What is added, and the factor.
+const NO_CHANGE := [0.0, 1.0]
 ## What a machine has changed of global values.
 const SHARES := &"tarnwick_shares"
 
@@ -16,9 +18,15 @@ static func multiply(machine: TWMachine, stat: StringName, source: String, facto
 
 
 static func take_away(machine: TWMachine, stat: StringName, source: String) -> void:
-	var parts := _parts(machine, stat)
-	if parts.changes.erase(_key(machine, stat, source, parts.changes)):
-		_show(machine, stat, parts)
+	_change(machine, stat, source, func(_was: Array) -> Array: return NO_CHANGE)
+
+
+static func has_change(machine: TWMachine, stat: StringName, source: String) -> bool:
+	var found := []
+	_change(machine, stat, source, func(was: Array) -> Array:
+		found.append(was != NO_CHANGE)
+		return was)
+	return found[0]
 
 
 ## What variables will hold once these changes have run out, each given as its stat, its source and whose it is. Without
@@ -27,54 +35,89 @@ static func without(machine: TWMachine, changes: Array) -> Dictionary:
 	var left := {}
 	for change: Array in changes:
 		var stat: StringName = change[0]
-		var parts: Dictionary = left.get_or_add(PARTS_OF + stat, _parts(machine, stat).duplicate(true))
-		parts.changes.erase([change[1], change[2]])
-		left[stat] = _result(machine, stat, parts)
+		if not left.has(stat):
+			left[PARTS_OF + stat] = _parts(machine, stat).duplicate(true)
+		_put(left[PARTS_OF + stat], _key(change[1], change[2]), change[2], NO_CHANGE)
+		left[stat] = _result(machine, stat, left[PARTS_OF + stat])
 	return left
 
 
 ## A template gives back a stat that it was lent. What it has changed in it counts here, too.
 static func take_back(machine: TWMachine, stat: StringName, template: TWMachine, lent: Dictionary) -> void:
 	var was := _settled(template, stat, lent.get(PARTS_OF + stat), lent.get(stat))
-	var there := _parts(template, stat).duplicate(true)
+	var there := _parts(template, stat)
 	var here := _parts(machine, stat)
 	here.base = there.base + (here.base - was.base if lent.has(stat) else 0.0)
-	for key: Array in was.changes:
-		if there.changes.get(key) == was.changes[key]:
-			there.changes.erase(key)
-		elif not there.changes.has(key):
-			here.changes.erase(key)
-	here.changes.merge(there.changes, true)
+	for key: String in was.changes.merged(there.changes):
+		var before: Dictionary = was.changes.get(key, {})
+		var after: Dictionary = there.changes.get(key, {})
+		for place: NodePath in before.merged(after):
+			if before.get(place) != after.get(place):
+				_put(here, key, place, after.get(place, NO_CHANGE))
 	_show(machine, stat, here)
 
 
 static func _change(machine: TWMachine, stat: StringName, source: String, change: Callable) -> void:
 	var parts := _parts(machine, stat)
-	var key := _key(machine, stat, source, parts.changes)
-	parts.changes[key] = change.call(parts.changes.get(key, [0.0, 1.0]))
-	if key[1]:
-		_note(machine, stat, key)
-	_show(machine, stat, parts)
-
-
-## In a global value each node that is driven has a share of its own. That of one which has gone with its scene is for who
-## does the same next.
-static func _key(machine: TWMachine, stat: StringName, source: String, changes: Dictionary) -> Array:
 	var driven := machine.target if machine.is_global_value(stat) else null
-	var own := [source, driven.get_path() if driven and driven.is_inside_tree() else ^""]
-	for key: Array in [] if changes.has(own) else changes.keys():
-		if key[0] == source and not (own[1] and key[1] and driven.has_node(key[1])):
-			changes[own] = changes[key]
-			changes.erase(key)
-			break
-	return own
+	var place := driven.get_path() if driven and driven.is_inside_tree() else ^""
+	var key := _key(source, place)
+	var shares: Dictionary = parts.changes.get(key, {})
+	for oldest: NodePath in {} if shares.has(place) else shares:
+		# Left from an earlier scene, by who had this name there.
+		if not driven.has_node(oldest):
+			shares[place] = shares[oldest]
+			shares.erase(oldest)
+		break
+	var was: Array = shares.get(place, NO_CHANGE)
+	var now: Array = change.call(was)
+	if now != was:
+		_put(parts, key, place, now)
+		if place:
+			_note(machine, stat, source, place)
+		_show(machine, stat, parts)
 
 
-static func _note(machine: TWMachine, stat: StringName, key: Array) -> void:
+## In a global value each node that is driven has a share of its own, and goes on with it in the next scene by its name.
+static func _key(source: String, place: NodePath) -> String:
+	return source + " of " + place.get_name(place.get_name_count() - 1) if place else source
+
+
+## Thousands may change a stat in one frame, so the sum goes on from what it was.
+static func _put(parts: Dictionary, key: String, place: NodePath, change: Array) -> void:
+	var shares: Dictionary = parts.changes.get_or_add(key, {})
+	var was: Array = shares.get(place, NO_CHANGE)
+	shares[place] = change
+	if change == NO_CHANGE:
+		shares.erase(place)
+	if not shares:
+		parts.changes.erase(key)
+	if change[0] != was[0]:
+		_add_to(parts, -was[0])
+		_add_to(parts, change[0])
+	if change[1] != was[1]:
+		parts.factors[change[1]] = parts.factors.get(change[1], 0) + 1
+		parts.factors[was[1]] = parts.factors.get(was[1], 0) - 1
+		if not parts.factors[was[1]]:
+			parts.factors.erase(was[1])
+
+
+## What rounding takes off the sum is kept beside it, so that nothing is left of what has come and gone. Nor would anything
+## else be left of it once there was infinity in it.
+static func _add_to(parts: Dictionary, amount: float) -> void:
+	if not is_finite(amount):
+		return
+	var sum: float = parts.added + amount
+	var kept: float = sum - parts.added
+	parts.rest += parts.added - (sum - kept) + (amount - kept)
+	parts.added = sum
+
+
+static func _note(machine: TWMachine, stat: StringName, source: String, place: NodePath) -> void:
 	if not machine.has_meta(SHARES):
 		machine.set_meta(SHARES, {})
 		machine.tree_exiting.connect(_leave.bind(machine))
-	machine.get_meta(SHARES)[[stat, key[0]]] = key
+	machine.get_meta(SHARES)[[stat, source]] = place
 
 
 ## The next coin isn't the same coin: what one did that is removed, while its scene goes on, is the base's from now on.
@@ -85,61 +128,53 @@ static func _leave(machine: TWMachine) -> void:
 			shares.erase([boost[0], boost[1]])
 		for change: Array in shares:
 			var parts := _parts(machine, change[0])
-			parts.changes.erase(shares[change])
+			_put(parts, _key(change[1], shares[change]), shares[change], NO_CHANGE)
 			_result(machine, change[0], parts)
 
 
-static func _is_global(machine: TWMachine, stat: StringName) -> bool:
-	return not machine or machine.is_global_value(stat)
-
-
-static func _held(machine: TWMachine, stat: StringName) -> Variant:
-	return machine.get_value(stat) if machine else TWMachine.global_value(stat)
-
-
 static func _parts(machine: TWMachine, stat: StringName) -> Dictionary:
-	var is_global := _is_global(machine, stat)
-	var parts: Variant = TWMachine.global_value(PARTS_OF + stat) if is_global else machine.get_value(PARTS_OF + stat)
-	if parts and not is_global:
-		# A script may have handed all the values of a machine to another.
-		parts = parts.duplicate(true)
-	return _settled(machine, stat, parts, _held(machine, stat))
+	var held: Variant = machine.get_value(stat) if machine else TWMachine.global_value(stat)
+	if not machine or machine.is_global_value(stat):
+		return _settled(machine, stat, TWMachine.global_value(PARTS_OF + stat), held)
+	# A script may have handed all the values of a machine to another.
+	var parts: Variant = machine.get_value(PARTS_OF + stat)
+	return _settled(machine, stat, parts.duplicate(true) if parts else null, held)
 
 
-## What others wrote to the variable since the last change goes to the base.
+## What others wrote to the variable since the last change goes to the base. Besides that and the changes, the parts are
+## their sum, how often each factor is there, and what the variable showed.
 static func _settled(machine: TWMachine, stat: StringName, parts: Variant, held: Variant) -> Dictionary:
-	var now: float = held if held is float or held is int else 0.0
-	if not parts:
-		return {base = now, shown = now, factor = 1.0, changes = {}}
-	var more: float = now - _fitted(machine, stat, parts.shown)
+	var now: Variant = held if held is float or held is int else 0.0
+	if not parts or not parts.changes:
+		return {base = float(now), shown = now, changes = {}, added = 0.0, rest = 0.0, factors = {}}
+	var more: float = now - (machine._within_limits(stat, parts.shown) if machine else parts.shown)
 	if more:
-		parts.base += more / (parts.factor if parts.factor else 1.0)
+		var factor := _factor(parts)
+		parts.base += more / (factor if factor else 1.0)
 		parts.shown = now
 	return parts
 
 
+static func _factor(parts: Dictionary) -> float:
+	var product := 1.0
+	for factor: float in parts.factors:
+		product *= factor ** parts.factors[factor]
+	return product
+
+
+## A whole number stays whole.
 static func _result(machine: TWMachine, stat: StringName, parts: Dictionary) -> Variant:
-	var sum: float = parts.base
-	var factor := 1.0
-	for change: Array in parts.changes.values():
-		sum += change[0]
-		factor *= change[1]
-	var result: Variant = _fitted(machine, stat, sum * factor)
-	parts.factor = factor
-	parts.shown = float(result)
-	return result
-
-
-## As the variable takes it: whole where that is, and within its limits.
-static func _fitted(machine: TWMachine, stat: StringName, number: float) -> Variant:
-	var fitted: Variant = roundi(number) if _held(machine, stat) is int else number
-	return machine._within_limits(stat, fitted) if machine else fitted
+	var result: float = (parts.base + (parts.added + parts.rest)) * _factor(parts)
+	parts.shown = roundi(result) if parts.shown is int else result
+	if machine:
+		parts.shown = machine._within_limits(stat, parts.shown)
+	return parts.shown
 
 
 ## The parts first: whoever watches the stat may change it again, or free the machine.
 static func _show(machine: TWMachine, stat: StringName, parts: Dictionary) -> void:
 	var result: Variant = _result(machine, stat, parts)
-	if _is_global(machine, stat):
+	if machine.is_global_value(stat):
 		TWMachine.set_global_value(PARTS_OF + stat, parts)
 	else:
 		machine.set_value(PARTS_OF + stat, parts)

@@ -55,9 +55,8 @@ void GlobalValue::write(const StringName &p_name, const Variant &p_value, Interp
 		for (KeyValue<uint64_t, Follower> &follower : followers) {
 			Interpreter &interpreter = *follower.value.interpreter;
 			interpreter.take_up_dependents(p_name);
-			if (!follower.value.had) {
-				follower.value.had = interpreter.machine->get_value(p_name);
-			}
+			// One that is still to be told may have looked meanwhile, so it is told even if all is as it was.
+			follower.value.had = follower.value.had ? Variant() : interpreter.machine->get_value(p_name);
 		}
 	}
 	// What it held may have something to say as it goes, so it goes last.
@@ -68,6 +67,15 @@ void GlobalValue::write(const StringName &p_name, const Variant &p_value, Interp
 	}
 	if (is_news) {
 		tell(p_name, p_writer, p_watchers);
+	}
+}
+
+void GlobalValue::begin(const Variant &p_value) {
+	const Variant before = std::exchange(value, p_value);
+	writes++;
+	is_news_to_some = is_followed();
+	for (KeyValue<uint64_t, Follower> &follower : followers) {
+		follower.value.had = Variant();
 	}
 }
 

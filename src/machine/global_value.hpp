@@ -28,6 +28,8 @@ public:
 	// Tells the followers whose value changes by it, the writer first.
 	void write(const StringName &p_name, const Variant &p_value, running::Interpreter *p_writer = nullptr,
 			running::Watchers p_watchers = running::TELL_WATCHERS);
+	// It begins anew, for machines that outlast a scene too. They are told with the next write.
+	void begin(const Variant &p_value);
 	// Nobody can write it any more until all have been told.
 	void settle() { is_settled = is_being_told; }
 	bool is_followed() const { return !followers.is_empty(); }

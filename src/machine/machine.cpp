@@ -10,6 +10,7 @@
 #include "debugger.hpp"
 #include "design/walk.hpp"
 #include "game_clock.hpp"
+#include "global_value.hpp"
 #include "timed_stats.hpp"
 
 #include <godot_cpp/classes/engine.hpp>
@@ -273,6 +274,7 @@ void TWMachine::take_first_values() {
 	}
 	// They may do anything, and this one isn't ready for that.
 	for (const StringName &name : made_globals) {
+		GlobalValue::of(name).begin(global_value(name));
 		callable_mp_static(&tell_of_global).call_deferred(name);
 	}
 	_core_write_again();

@@ -163,17 +163,16 @@ void TWMachine::put_globals_back(const TypedArray<StringName> &p_keep) {
 	SceneRegistry &registry = SceneRegistry::get();
 	machine_events.quests_hear_next = true;
 	const Dictionary before = registry.scene_start_values.duplicate(true);
-	const TypedArray<StringName> names = global_names();
 	const Array kept = with_their_parts(p_keep);
-	for (int64_t i = 0; i < names.size(); i++) {
-		if (kept.has(names[i])) {
+	for (const StringName name : global_names()) {
+		if (kept.has(name)) {
 			continue;
 		}
-		end_boosts(nullptr, names[i]);
-		if (before.has(names[i])) {
-			set_global_value(names[i], before[names[i]]);
+		end_boosts(nullptr, name);
+		if (before.has(name)) {
+			set_global_value(name, before[name]);
 		} else {
-			registry.global_values.erase(names[i]);
+			registry.global_values.erase(name);
 		}
 	}
 }

@@ -52,18 +52,15 @@ void TWMachine::fill_values(LocalVector<StringName> &r_made_globals) {
 		put_in_starting_values();
 	}
 	if (!handed_values.is_empty()) {
-		const Array handed = handed_values.get().keys();
-		for (int64_t i = 0; i < handed.size(); i++) {
-			const Variant::Type was = values.get(handed[i], Variant()).get_type();
-			values[handed[i]] = as_variable_takes(was, handed_values.get()[handed[i]]);
+		for (const Variant &name : handed_values.get().keys()) {
+			const Variant::Type was = values.get(name, Variant()).get_type();
+			values[name] = as_variable_takes(was, handed_values.get()[name]);
 		}
 	}
 }
 
 void TWMachine::put_in_starting_values() {
-	const Array started = starting_values.get().keys();
-	for (int64_t i = 0; i < started.size(); i++) {
-		const StringName name = started[i];
+	for (const StringName name : starting_values.get().keys()) {
 		if (!values.has(name) || _is_global_in(variables, name)) {
 			continue;
 		}

@@ -9,8 +9,7 @@
 #include <godot_cpp/classes/scene_tree.hpp>
 #include <godot_cpp/classes/scene_tree_timer.hpp>
 
-#include <algorithm>
-#include <vector>
+#include <deque>
 
 using namespace godot;
 
@@ -22,12 +21,13 @@ struct Boost {
 	StringName stat;
 	String source;
 	// Of a global value: where the node was that the machine drove. The script knows by that whose change it is.
-	NodePath place;
+	StringName place;
 	// A timer can't be stopped. One that is no longer named here ends without effect.
 	uint64_t timer = 0;
 };
 
-using Boosts = std::vector<Boost>;
+// The oldest mostly ends first.
+using Boosts = std::deque<Boost>;
 
 // By the machine that has the variable: those of a crowd may all end in one frame. 0 is for the global values.
 Lasting<HashMap<uint64_t, Boosts>> boosts;
@@ -43,9 +43,9 @@ uint64_t owner_of(TWMachineBase *machine, const StringName &stat) {
 }
 
 // Empty for a variable of the machine's own.
-NodePath place_of(TWMachineBase *machine, const StringName &stat) {
+StringName place_of(TWMachineBase *machine, const StringName &stat) {
 	const Node *driven = owner_of(machine, stat) == 0 ? machine->as_machine_node()->get_target() : nullptr;
-	return driven && driven->is_inside_tree() ? driven->get_path() : NodePath();
+	return driven && driven->is_inside_tree() ? StringName(driven->get_path()) : StringName();
 }
 
 const Boosts &of_owner(uint64_t owner) {
@@ -56,15 +56,17 @@ const Boosts &of_owner(uint64_t owner) {
 
 template <typename F>
 Boosts taken_out(uint64_t owner, F is_meant) {
-	Boosts *all = boosts.get().getptr(owner);
-	if (!all) {
-		return Boosts();
+	Boosts found;
+	Boosts &all = boosts.get()[owner];
+	for (auto boost = all.begin(); boost != all.end();) {
+		if (is_meant(*boost)) {
+			found.push_back(*boost);
+			boost = all.erase(boost);
+		} else {
+			++boost;
+		}
 	}
-	const auto taken =
-			std::stable_partition(all->begin(), all->end(), [&](const Boost &each) { return !is_meant(each); });
-	const Boosts found(taken, all->end());
-	all->erase(taken, all->end());
-	if (all->empty()) {
+	if (all.empty()) {
 		boosts.get().erase(owner);
 	}
 	return found;
@@ -72,9 +74,9 @@ Boosts taken_out(uint64_t owner, F is_meant) {
 
 // Of a global value also that of another machine which drives the same node, as a template does.
 auto by(TWMachineBase *machine, const StringName &stat, const String &source) {
-	return [=, place = place_of(machine, stat)](const Boost &boost) {
-		return is_same(boost.stat, stat) && boost.source == source &&
-				(boost.machine == machine->id() || (!place.is_empty() && boost.place == place));
+	return [=, id = machine->id(), place = place_of(machine, stat)](const Boost &boost) {
+		return (boost.machine == id || is_same(boost.place, place)) && is_same(boost.stat, stat) &&
+				boost.source == source;
 	};
 }
 
@@ -82,7 +84,7 @@ Dictionary without(TWMachineBase *machine, const Boosts &ending) {
 	Array changes;
 	for (const Boost &boost : ending) {
 		if (held_parts(machine, boost.stat)) {
-			changes.push_back(Array::make(boost.stat, boost.source, boost.place));
+			changes.push_back(Array::make(boost.stat, boost.source, NodePath(boost.place)));
 		}
 	}
 	return changes.is_empty() ? Dictionary() : Dictionary(addon::stats.call(TW_NAME("without"), machine, changes));
@@ -92,26 +94,23 @@ template <typename F>
 void end_each(uint64_t owner, F is_meant) {
 	for (const Boost &boost : taken_out(owner, is_meant)) {
 		TWMachineBase *machine = machine_with(boost.machine);
-		// Outside the tree it has the global value for itself.
-		const bool has_left = owner == 0 && (!machine || owner_of(machine, boost.stat) != 0);
-		if (machine) {
+		if (machine && owner_of(machine, boost.stat) == owner) {
 			addon::stats.call(TW_NAME("take_away"), machine, boost.stat, boost.source);
+			continue;
 		}
-		if (has_left) {
-			const Dictionary values = without(nullptr, { boost });
-			for (const Variant &name : values.keys()) {
-				TWMachine::set_global_value(name, values[name]);
-			}
+		const Dictionary values = owner == 0 ? without(nullptr, { boost }) : Dictionary();
+		for (const Variant &name : values.keys()) {
+			TWMachine::set_global_value(name, values[name]);
 		}
 	}
 }
 
-void run_out_with(SceneTreeTimer *timer, uint64_t owner, Boost boost) {
-	boost.timer = timer->get_instance_id();
-	boosts.get()[owner].push_back(boost);
+void run_out_with(SceneTreeTimer *timer, TWMachineBase *machine, const StringName &stat, const String &source) {
+	const uint64_t owner = owner_of(machine, stat);
+	boosts.get()[owner].push_back({ machine->id(), stat, source, place_of(machine, stat), timer->get_instance_id() });
 	timer->connect(TW_NAME("timeout"),
 			late_call(timer, "Modify Stat: run out", [owner](const SceneTreeTimer *over, const LateArguments &) {
-				end_each(owner, [&](const Boost &each) { return each.timer == over->get_instance_id(); });
+				end_each(owner, [id = over->get_instance_id()](const Boost &each) { return each.timer == id; });
 			}));
 }
 
@@ -126,7 +125,7 @@ void godot::run_out_later(TWMachineBase *machine, const StringName &stat, const 
 	forget_time(machine, stat, source);
 	ERR_FAIL_COND(!machine->is_inside_tree());
 	const Ref<SceneTreeTimer> timer = machine->get_tree()->create_timer(seconds, runs_through_pause(machine));
-	run_out_with(timer.ptr(), owner_of(machine, stat), { machine->id(), stat, source, place_of(machine, stat) });
+	run_out_with(timer.ptr(), machine, stat, source);
 }
 
 void godot::forget_time(TWMachineBase *machine, const StringName &stat, const String &source) {
@@ -167,8 +166,7 @@ void godot::take_over_boosts(TWMachineBase *machine, TWMachineBase *from, const 
 	for (const Boost &boost : taken_out(owner_of(from, stat), is_meant)) {
 		forget_time(machine, stat, boost.source);
 		if (SceneTreeTimer *timer = timer_of(boost)) {
-			run_out_with(
-					timer, owner_of(machine, stat), { machine->id(), stat, boost.source, place_of(machine, stat) });
+			run_out_with(timer, machine, stat, boost.source);
 		}
 	}
 }

@@ -1,5 +1,6 @@
 #include "formula.hpp"
 
+#include "design/walk.hpp"
 #include "kind/kind.hpp"
 
 using namespace godot;
@@ -56,12 +57,9 @@ Variant TWExpressionAction::answer_with(const Ref<TWMachineTemplate> &design) co
 		return Variant();
 	}
 	NameMap<Variant> starting;
-	const Array variables = design->get_variables();
-	for (int64_t i = 0; i < variables.size(); i++) {
-		if (const auto *variable = Object::cast_to<TWMachineVariable>(object_in(variables[i]))) {
-			starting[variable->get(TW_NAME("name"))] = variable->get_default_value();
-		}
-	}
+	each<TWMachineVariable>(design->get_variables(), [&](const TWMachineVariable *variable) {
+		starting[variable->peek_variable_name()] = variable->get_default_value();
+	});
 	const Formula::Reading &reading = known->reading_for([&](const StringName &name) { return starting.has(name); });
 	const auto value_of = [&](const StringName &name) { return starting[name]; };
 	const auto write = [](const StringName &, const Variant &) {};

@@ -105,11 +105,17 @@ static Variant add_to_entry(const Work<TWDictionaryAction> &work, Dictionary &ta
 	return total;
 }
 
+// The inspector lets the names of a table be numbers too.
+static Variant name_in(const Dictionary &table, const String &entry) {
+	const bool is_number = !table.has(entry) && entry.is_valid_int() && table.has(entry.to_int());
+	return is_number ? Variant(entry.to_int()) : Variant(entry);
+}
+
 // False when the entry that it needs isn't there.
 static bool operate(const Work<TWDictionaryAction> &work, Variant &r_held) {
 	using Does = TWDictionaryAction;
 	Dictionary &table = table_in(r_held);
-	const Variant &key = work->entry;
+	const Variant key = name_in(table, work->entry);
 	const auto answer = [&](const Variant &it) { work.store(work->store_in, it); };
 	switch (work->operation) {
 		case Does::SET:

@@ -106,11 +106,10 @@ static Variant pick(const Context<TWFindRowAction> &work) {
 	const Ref<Resource> held = work->table;
 	Object *table = held.ptr();
 	ERR_FAIL_NULL_V(table, Variant());
-	const Array entries = rows_of(table);
 	Array rows;
-	for (int64_t i = 0; i < entries.size(); i++) {
-		if (object_in(entries[i])) {
-			rows.push_back(entries[i]);
+	for (const Variant &row : rows_of(table)) {
+		if (object_in(row)) {
+			rows.push_back(row);
 		}
 	}
 	if (rows.is_empty()) {

@@ -57,10 +57,9 @@ static double score_in(const Dictionary &entry) {
 
 // Without whatever else has got into the variable.
 static Array entries_in(const Variant &held) {
-	const Array list = held.get_type() == Variant::ARRAY ? Array(held) : Array();
 	Array entries;
-	for (int64_t i = 0; i < list.size(); i++) {
-		const Dictionary entry = list[i].get_type() == Variant::DICTIONARY ? Dictionary(list[i]) : Dictionary();
+	for (const Variant &each : held.get_type() == Variant::ARRAY ? Array(held) : Array()) {
+		const Dictionary entry = each.get_type() == Variant::DICTIONARY ? Dictionary(each) : Dictionary();
 		if (entry.has("name") && entry.has("score")) {
 			entries.push_back(entry_of(entry["name"].stringify(), entry["score"]));
 		}

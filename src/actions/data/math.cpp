@@ -165,7 +165,7 @@ static void store(Work<TWMathAction> &work, double times) {
 		store_income(work, work->store_in, answer);
 	} else if (starts_whole) {
 		work.store(work->store_in, whole);
-	} else if (is_same(work->first_variable, work->store_in)) {
+	} else if (is_same(work->first_variable, work->store_in) || is_same(work->second_variable, work->store_in)) {
 		store_sum(work.machine, work->store_in, keep_whole(work.machine, work->store_in, answer));
 	} else {
 		work.store_number(work->store_in, answer);

@@ -1,3 +1,5 @@
+#include "base/beside.hpp"
+#include "base/name.hpp"
 #include "kind/kind.hpp"
 #include "toolbox/input/input.hpp"
 #include "toolbox/variables/exact_number.hpp"
@@ -19,9 +21,10 @@ class TWStaminaAction : public TWMachineAction {
 	StringName full_event;
 
 	struct Memory {
-		double seconds_rested = 0;
 		bool is_whole = false;
 	};
+	// Beside the machine, as somebody rests from one state to the next: by the name of the variable.
+	static inline Beside<NameMap<double>> seconds_rested;
 
 	String summary_default() const override {
 		if (!spends_here) {
@@ -55,7 +58,7 @@ static void start(Work<TWStaminaAction> &work) {
 
 // What it gains each second. A drain rate that is read from a variable may fall below zero.
 static double rate_now(const Work<TWStaminaAction> &work, double delta) {
-	double &rested = work.own().seconds_rested;
+	double &rested = TWStaminaAction::seconds_rested.of(work.machine)[work->variable_name];
 	if (work->is_being_spent()) {
 		rested = 0;
 		return -work->drain_rate;

@@ -93,10 +93,9 @@ static void join(Work<TWStringAction> &work) {
 	if (held.get_type() != Variant::ARRAY) {
 		return TW_WARN(work, _warn_join_no_list, held);
 	}
-	const Array list = held;
 	PackedStringArray texts;
-	for (int64_t i = 0; i < list.size(); i++) {
-		texts.push_back(text_of(list[i]));
+	for (const Variant &item : Array(held)) {
+		texts.push_back(text_of(item));
 	}
 	work.store(work->store_in, work->delimiter.join(texts));
 }

@@ -9,10 +9,9 @@ Bag::Bag(Node *owner, Inventory which) {
 }
 
 LocalVector<Bag::Stack> Bag::contents() const {
-	const Array held = get(TW_NAME("held"));
 	LocalVector<Stack> found;
-	for (int64_t i = 0; i < held.size(); i++) {
-		const Object *entry = object_in(held[i]);
+	for (const Variant &each : Array(get(TW_NAME("held")))) {
+		const Object *entry = object_in(each);
 		const Item item = entry ? resource_in(entry->get(TW_NAME("item"))) : Item();
 		if (item.is_valid()) {
 			found.push_back({ item, whole_part(entry->get(TW_NAME("how_many"))) });

@@ -45,10 +45,9 @@ class TWDropLootAction : public RandomItemAction {
 	TW_BOUND(static StringName, varied_from) { return TW_NAME("tarnwick_varied_from"); }
 	static Dictionary numbers_of(const Item &p_item) {
 		ERR_FAIL_COND_V(p_item.is_null(), Dictionary());
-		const Array changes = p_item->get(TW_NAME("changes"));
 		Array amounts;
-		for (int64_t i = 0; i < changes.size(); i++) {
-			const Object *change = object_in(changes[i]);
+		for (const Variant &each : Array(p_item->get(TW_NAME("changes")))) {
+			const Object *change = object_in(each);
 			amounts.push_back(change ? change->get(TW_NAME("amount")) : Variant(0.0));
 		}
 		Dictionary numbers;
@@ -87,22 +86,18 @@ Item TWDropLootAction::with_numbers(const Item &p_item, const Dictionary &number
 // A copy whose numbers are better or worse by up to a share of themselves.
 static Item varied(const Item &item, double share) {
 	const auto vary = [share](double number) { return number * UtilityFunctions::randf_range(1 - share, 1 + share); };
-	Dictionary numbers;
-	const double damage = item->get(TW_NAME("damage"));
+	Dictionary numbers = TWDropLootAction::numbers_of(item);
+	const double damage = numbers["damage"];
 	if (damage > 0) {
 		numbers["damage"] = std::max(1.0, Math::round(vary(damage)));
 	}
-	const Array changes = item->get(TW_NAME("changes"));
-	Array amounts;
-	for (int64_t i = 0; i < changes.size(); i++) {
-		const Object *change = object_in(changes[i]);
-		const double amount = change ? double(change->get(TW_NAME("amount"))) : 0;
-		const double drawn = change ? vary(amount) : 0;
+	Array amounts = numbers["changes"];
+	for (int64_t i = 0; i < amounts.size(); i++) {
+		const double amount = amounts[i];
 		// A small one, as a factor is, would be rounded out of all proportion.
-		const double kept = Math::abs(amount) < 2 ? drawn : Math::round(drawn);
-		amounts.push_back(amount >= 2 ? std::max(1.0, kept) : amount == 0 ? 0.0 : kept);
+		const double kept = Math::abs(amount) < 2 ? vary(amount) : Math::round(vary(amount));
+		amounts[i] = amount >= 2 ? std::max(1.0, kept) : kept;
 	}
-	numbers["changes"] = amounts;
 	const Item copy = TWDropLootAction::with_numbers(item, numbers);
 	return copy.is_valid() ? copy : item;
 }

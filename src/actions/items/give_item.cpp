@@ -45,12 +45,9 @@ static void give_item(Work<TWGiveItemAction> &work) {
 	if (!receiver.get() || item.is_null()) {
 		return TW_WARN(work, _warn, receiver.get() ? NO_ITEM : NO_MACHINE);
 	}
-	if (work->what == TWGiveItemAction::GIVE) {
-		change_by_item(TW_NAME("give"), receiver, item);
-		work.announce(work->item_event, item);
-	} else {
-		change_by_item(TW_NAME("take_away"), receiver, item);
-	}
+	const bool gives = work->what == TWGiveItemAction::GIVE;
+	change_by_item(gives ? TW_NAME("give") : TW_NAME("take_away"), receiver, item);
+	work.announce(gives ? work->item_event : StringName(), item);
 }
 
 TW_DESCRIBE(TWGiveItemAction) {

@@ -20,10 +20,8 @@ class TWOfferItemAction : public RandomItemAction {
 };
 
 static void offer_item(Work<TWOfferItemAction> &work) {
-	const Array listed = work->items;
 	Array on_offer = as_item_list();
-	for (int64_t i = 0; i < listed.size(); i++) {
-		const Variant item = listed[i];
+	for (const Variant &item : Array(work->items)) {
 		if (object_in(item) &&
 				!(work->not_taken_this_run && addon::items.call(TW_NAME("was_given"), item).booleanize())) {
 			on_offer.push_back(item);

@@ -75,7 +75,7 @@ class TWRunTemplateAction : public TWMachineAction {
 };
 
 static void hand_over(const Work<TWRunTemplateAction> &work, TWMachine *inner) {
-	Dictionary given = inner->get_handed_values();
+	Dictionary lent;
 	const Array inner_variables = work->design->get_variables();
 	for (const Variant &name : Array(work->shared_variables)) {
 		if (shares(work.machine, name) && TWMachine::_is_global_in(inner_variables, name)) {
@@ -83,14 +83,14 @@ static void hand_over(const Work<TWRunTemplateAction> &work, TWMachine *inner) {
 		}
 		work.own().shared.push_back(name);
 		if (work.has_variable(name)) {
-			given[name] = own_copy(work.variable(name));
-			work.own().handed[name] = own_copy(work.variable(name));
+			lent[name] = work.variable(name);
 		}
 		if (const Variant made_of = held_parts(work.machine, name)) {
-			given[parts_of(name)] = own_copy(made_of);
-			work.own().handed[parts_of(name)] = own_copy(made_of);
+			lent[parts_of(name)] = made_of;
 		}
 	}
+	work.own().handed = own_copy(lent);
+	inner->get_handed_values().merge(own_copy(lent), true);
 }
 
 // Others may have changed the variable since. A number gets what the inner machine has added to it or taken away.
@@ -117,19 +117,15 @@ static bool take_back(Work<TWRunTemplateAction> &work, bool is_done) {
 	const Dictionary lent = handed.duplicate();
 	const Array names = work.own().shared;
 	Dictionary changed;
-	Array set;
-	Array stats;
 	for (const Variant &name : names) {
 		if (!held.get() || !inner->has_value(name)) {
 			continue;
 		}
 		const Variant value = own_copy(inner->get_value(name));
 		if (const Variant made_of = held_parts(inner, name)) {
-			stats.push_back(name);
 			handed[parts_of(name)] = own_copy(made_of);
 		} else if (!handed.has(name)) {
 			changed[name] = value;
-			set.push_back(name);
 		} else if (!same_value(value, handed[name])) {
 			changed[name] = changed_too(work.variable(name), handed[name], value);
 		}
@@ -140,13 +136,13 @@ static bool take_back(Work<TWRunTemplateAction> &work, bool is_done) {
 	for (int round = 0; round < 2; round++) {
 		for (const Variant &name : changed.keys()) {
 			if (work.machine_exists() && (round == 0 || !same_value(work.variable(name), changed[name]))) {
-				set.has(name) ? work.machine->replace_value(name, changed[name])
-							  : work.machine->set_value(name, changed[name]);
+				lent.has(name) ? work.machine->set_value(name, changed[name])
+							   : work.machine->replace_value(name, changed[name]);
 			}
 		}
 	}
-	for (const Variant &name : stats) {
-		if (work.machine_exists() && held.get()) {
+	for (const Variant &name : names) {
+		if (work.machine_exists() && held.get() && held_parts(inner, name)) {
 			addon::stats.call(TW_NAME("take_back"), work.machine, name, inner, lent);
 		}
 	}

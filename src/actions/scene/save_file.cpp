@@ -64,9 +64,8 @@ Variant as_writable(const Variant &value) {
 			return Dictionary();
 		}
 		Dictionary copy = table.duplicate();
-		const Array keys = copy.keys();
-		for (int64_t i = 0; i < keys.size(); i++) {
-			copy[keys[i]] = as_writable(copy[keys[i]]);
+		for (const Variant &key : copy.keys()) {
+			copy[key] = as_writable(copy[key]);
 		}
 		return copy;
 	}
@@ -104,9 +103,8 @@ bool is_native_encoded(const Variant &member) {
 							record.get("args", Variant()).get_type() == Variant::ARRAY);
 		}
 		case Variant::ARRAY: {
-			const Array items = member;
-			for (int64_t i = 0; i < items.size(); i++) {
-				if (!is_native_encoded(items[i])) {
+			for (const Variant &item : Array(member)) {
+				if (!is_native_encoded(item)) {
 					return false;
 				}
 			}
@@ -149,12 +147,10 @@ public:
 		if (listed.is_empty()) {
 			find_names_in_design();
 		}
-		const Array keys = members.keys();
-		for (int64_t i = 0; i < keys.size(); i++) {
-			const String key = keys[i];
+		for (const String key : members.keys()) {
 			const StringName name = key.trim_prefix(global_prefix);
 			const bool is_global = key.begins_with(global_prefix);
-			if (is_global ? wants_global(name) : wants_variable(name)) {
+			if (is_global ? wants_global(name) : !loop_counts.has(name) && wants_variable(name)) {
 				load({ name, members[key], is_global });
 			}
 		}
@@ -167,6 +163,8 @@ private:
 	const bool is_encoded;
 	const bool has_variables;
 	HashSet<StringName> named_in_design;
+	// How far a loop has got, where the design has no variable for it. Whoever loads is in the middle of his own.
+	HashSet<StringName> loop_counts;
 
 	// An action that keeps something in a variable of its own making hasn't made it yet.
 	void find_names_in_design() {
@@ -180,6 +178,9 @@ private:
 				add(action->variables_read());
 				add(action->variables_written());
 				add(PackedStringArray(action->variables_used()));
+				if (action->get(TW_NAME("start_again_when_done"))) {
+					loop_counts.insert(action->get(TW_NAME("progress_variable")));
+				}
 				for (const PropertyInfo &property : properties_of(action)) {
 					if (property.type == Variant::STRING) {
 						add(names_in(action->get(property.name)));
@@ -190,6 +191,8 @@ private:
 				named_in_design.insert(transition->get_store_data_in());
 			});
 		});
+		each<TWMachineVariable>(machine->get(TW_NAME("variables")),
+				[&](const TWMachineVariable *variable) { loop_counts.erase(variable->peek_variable_name()); });
 	}
 
 	// A global value has both names in the file of a machine that shares it, and is no business of another's variables.
@@ -305,16 +308,16 @@ bool godot::write_save_file(TWMachineBase *machine, const TypedArray<StringName>
 	const Array globals = TWMachine::global_names();
 	const Dictionary lasting = lasting_stats(machine);
 	const Dictionary lasting_globals = lasting_stats(nullptr);
-	for (int64_t i = 0; i < names.size(); i++) {
-		if (machine->has_value(names[i]) || (listed.has(names[i]) && !globals.has(names[i]))) {
-			const Dictionary &known = shares(machine, names[i]) ? lasting_globals : lasting;
-			keep("", names[i], known.get(names[i], machine->get_value(names[i])));
+	for (const StringName name : names) {
+		if (machine->has_value(name) || (listed.has(name) && !globals.has(name))) {
+			const Dictionary &known = shares(machine, name) ? lasting_globals : lasting;
+			keep("", name, known.get(name, machine->get_value(name)));
 		}
 	}
 	// Those that the machine has as its variables too: whoever loads the file may not have them.
-	for (int64_t i = 0; i < globals.size(); i++) {
-		if (listed.is_empty() || (names.has(globals[i]) && means_global(machine, globals[i]))) {
-			keep(global_prefix, globals[i], lasting_globals.get(globals[i], TWMachine::global_value(globals[i])));
+	for (const StringName name : globals) {
+		if (listed.is_empty() || (names.has(name) && means_global(machine, name))) {
+			keep(global_prefix, name, lasting_globals.get(name, TWMachine::global_value(name)));
 		}
 	}
 	DirAccess::make_dir_recursive_absolute(ProjectSettings::get_singleton()->globalize_path(save_folder));

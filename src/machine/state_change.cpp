@@ -398,15 +398,20 @@ void LoopGuard::forgive(const Object *p_walker, int64_t p_most) {
 	if (++loop.passes > p_most && p_most > 0) {
 		for (const KeyValue<uint64_t, Loop> &other : loops) {
 			if (other.value.last_pass > loop.first_pass && !lies_in(other.key, id)) {
-				loop = Loop{ 1, 0, 0, other.key };
+				loop = Loop{ 1, 0, 0, 0, other.key };
 				break;
 			}
 		}
 	}
 	if (loop.passes <= p_most) {
 		loop.last_pass = ++forgiven;
-		loop.first_pass = loop.passes == 1 ? forgiven : loop.first_pass;
-		in_frame = MAX(in_frame - chain, int64_t(0));
+		if (loop.passes == 1) {
+			loop.first_pass = forgiven;
+			loop.length = p_most;
+		}
+		if (loop.passes <= loop.length) {
+			in_frame = MAX(in_frame - chain, int64_t(0));
+		}
 		chain = 0;
 	}
 }

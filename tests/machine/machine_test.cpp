@@ -565,6 +565,13 @@ TEST("States that lead straight back to one another stop the machine") {
 	machine = play(test::design(Array::make(state)));
 	CHECK_EQ(rounds, 200);
 	CHECK(bool(machine->call("is_running")));
+
+	// One that has another round to go after each would never end.
+	when_entered = [&](const String &, Object *looping, int64_t) {
+		looping->call("progress_made", test::tree(), ++rounds);
+		looping->call("send_event", "again");
+	};
+	CHECK(!bool(play(test::design(Array::make(state)))->call("is_running")));
 	when_entered = nullptr;
 	take_told();
 

@@ -18,7 +18,7 @@ int32_t godot::bus_index_of(const StringName &bus) {
 		return index;
 	}
 	const int32_t last = mixer->get_bus_count();
-	mixer->add_bus(last);
+	mixer->set_bus_count(last + 1); // It waits until nothing is being mixed, and add_bus() doesn't.
 	mixer->set_bus_name(last, bus);
 	mixer->set_bus_send(last, TW_NAME("Master"));
 	return last;

@@ -68,12 +68,15 @@ static void store_as_seen(const Work<TWWorldToScreenAction> &work, const Camera3
 
 static void find_node(const Work<TWWorldToScreenAction> &work) {
 	Node *node = work.node(work->node_path);
+	if (!node || !node->is_inside_tree()) {
+		return TW_WARN(work, _warn_world_to_screen, NO_NODE, nullptr);
+	}
 	if (const CanvasItem *flat = as_class<CanvasItem>(node)) {
 		store_point(work, view_on(flat, work.machine), work.own().of(*flat), true);
 	} else if (Node3D *solid = as_class<Node3D>(node)) {
 		store_as_seen(work, camera_on(solid, work.machine), work.own().of(*solid));
 	} else {
-		TW_WARN(work, _warn_world_to_screen, node ? NO_PLACE : NO_NODE, node);
+		TW_WARN(work, _warn_world_to_screen, NO_PLACE, node);
 	}
 }
 

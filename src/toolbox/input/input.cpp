@@ -144,17 +144,23 @@ static bool is_pressed_now(const StringName &input) {
 
 namespace {
 
+// A press may lead on as it comes, once it was held for long enough, and as it ends.
+enum Step { PRESSED, HELD, LET_GO, STEPS };
+
 struct Press {
 	Moment came;
 	// The scene that was played then.
 	uint64_t scene = 0;
 	Moment ended = {};
-	// The newest state there was when it had been held long enough for an event.
-	int64_t newest_before_hold = INT64_MAX;
+	// The newest state there was when each of its steps first led on: none that was entered since hears the same.
+	int64_t newest[STEPS] = { INT64_MAX, INT64_MAX, INT64_MAX };
+	// Machines that went on as it came.
+	HashSet<uint64_t> led = {};
 	// Machines that were told that it is held.
 	HashSet<uint64_t> told = {};
 
 	bool lasts() const { return came.frame >= 0 && ended.frame < 0; }
+	int64_t frame_of(Step step) const { return (step == LET_GO ? ended : came).frame; }
 };
 
 // Those of an input, the last one first. Who has heard one still hears of its end when others have come in a pause.
@@ -166,17 +172,6 @@ struct Presses : std::deque<Press> {
 	int64_t newest_before_wait = 0;
 };
 
-// Of a press or a release that came in this frame and has led on, with the newest state there was by then.
-struct Use {
-	StringName input;
-	int64_t frame;
-	int64_t newest;
-	// Machines that went on by it.
-	HashSet<uint64_t> led = {};
-	// By a check that remembers presses, from all others.
-	bool is_taken = false;
-};
-
 // Of a press that nobody could hear: only who is told that it is held hears that it was let go.
 constexpr uint64_t unknown_scene = UINT64_MAX;
 
@@ -185,25 +180,11 @@ constexpr size_t many = 64;
 } // namespace
 
 static Lasting<NameMap<Presses>> presses;
-static Lasting<std::deque<Use>> uses;
 
 static uint64_t current_scene() {
 	const SceneTree *tree = running_tree();
 	const Node *scene = tree ? tree->get_current_scene() : nullptr;
 	return scene ? scene->get_instance_id() : 0;
-}
-
-// The first of a press is enough: whoever came after a later one came after it, too.
-static Use &note_use(const StringName &input, int64_t frame) {
-	std::deque<Use> &known = uses.get();
-	const auto is_noted = [&](const Use &use) { return use.frame == frame && is_same(use.input, input); };
-	const auto noted = std::find_if(known.begin(), known.end(), is_noted);
-	if (noted != known.end()) {
-		return *noted;
-	}
-	known.push_front({ input, frame, running::Run::newest_serial });
-	known.resize(MIN(known.size(), many));
-	return known.front();
 }
 
 // A release is one of a press that was heard, or the key that ends a wait for a new one would be let go for the game.
@@ -233,11 +214,11 @@ static void note_press(const StringName &input, Presses &r_known) {
 		player_acted = now;
 		// Of any key there may be several.
 		for (Press &press : r_known) {
-			press.ended = press.lasts() ? now : press.ended;
-		}
-		if (is_new) {
-			// Whoever has come while input was held back has nothing to do with what was let go meanwhile.
-			note_use(input, now.frame).newest = r_known.newest_before_wait;
+			if (press.lasts()) {
+				press.ended = now;
+				// Whoever has come while input was held back has nothing to do with what was let go meanwhile.
+				press.newest[LET_GO] = is_new ? r_known.newest_before_wait : INT64_MAX;
+			}
 		}
 	}
 	if (is_pressed) {
@@ -294,12 +275,13 @@ static void note_presses() {
 
 static const EachFrame keep_noting(note_presses, true);
 
-// When something closed that had the player's attention.
+// When something closed that had the player's attention, and the newest state there was by then.
 static Moment used_up;
+static int64_t newest_when_used_up = 0;
 
 void godot::use_up_presses(SceneTree *tree) {
 	used_up = Moment::now();
-	note_use(TW_NAME("Any Key or Button"), used_up.frame);
+	newest_when_used_up = running::Run::newest_serial;
 	use_up_fingers(tree);
 }
 
@@ -344,18 +326,26 @@ static bool share_a_button(const StringName &one, const StringName &other) {
 	return false;
 }
 
+// Whether that step of a press has led on, under any of its names.
 template <typename F>
-static bool was_used(const StringName &input, int64_t frame, F by) {
-	return std::any_of(uses.get().begin(), uses.get().end(),
-			[&](const Use &use) { return use.frame == frame && by(use) && share_a_button(use.input, input); });
+static bool has_led(const StringName &input, const Press &press, Step step, F by) {
+	for (const KeyValue<StringName, Presses> &known : presses.get()) {
+		for (const Press &other : known.value) {
+			if (other.frame_of(step) == press.frame_of(step) && by(other) && share_a_button(known.key, input)) {
+				return true;
+			}
+			if (other.came.frame < press.came.frame) {
+				break; // So did those that are left.
+			}
+		}
+	}
+	return false;
 }
 
-static bool has_led_here(const TWMachineBase *machine, const StringName &input, int64_t frame) {
-	return was_used(input, frame, [machine](const Use &use) { return machine->_core_serial() > use.newest; });
-}
-
-static bool is_forgotten(const TWMachineBase *machine, const StringName &input, int64_t frame) {
-	return was_used(input, frame, [machine](const Use &use) { return use.is_taken || use.led.has(whole_of(machine)); });
+static bool has_led_here(const TWMachineBase *machine, const StringName &input, const Press &press, Step step) {
+	const int64_t state = machine->_core_serial();
+	return (press.frame_of(step) == used_up.frame && state > newest_when_used_up) ||
+			has_led(input, press, step, [&](const Press &other) { return state > other.newest[step]; });
 }
 
 bool godot::is_press_now(const TWMachineBase *machine, const StringName &input) {
@@ -365,7 +355,7 @@ bool godot::is_press_now(const TWMachineBase *machine, const StringName &input) 
 
 bool godot::input_just_pressed(const TWMachineBase *machine, const StringName &input) {
 	return is_press_now(machine, input) && !machine->press_already_used(input) &&
-			!has_led_here(machine, input, last_press(input));
+			!has_led_here(machine, input, last_press_of(input), PRESSED);
 }
 
 // As scripts know it, too.
@@ -378,30 +368,35 @@ static bool knows_of(const TWMachineBase *machine, const Press &press) {
 	return was_heard(machine, press) || (has_joined() && !is_used_up(press.came)) || press.told.has(whole_of(machine));
 }
 
-// The frame of the last one since the machine has heard of any, or -1.
-static int64_t release_for(const TWMachineBase *machine, const StringName &input) {
-	for (const Press &press : presses_of(input)) {
+// The press whose end the machine hears now: the last one that ended since it has heard of any. Null for none.
+static Press *let_go_for(const TWMachineBase *machine, const StringName &input) {
+	for (Press &press : presses_of(input)) {
 		const Moment &end = press.ended;
 		if (end.frame >= 0 && !end.is_now() && machine->has_heard_player_since(end)) {
 			break;
 		}
 		if (end.frame >= 0 && knows_of(machine, press)) {
-			return end.frame;
+			return &press;
 		}
 	}
-	return -1;
+	return nullptr;
 }
 
 bool godot::input_just_released(const TWMachineBase *machine, const StringName &input) {
-	const int64_t release = release_for(machine, input);
-	return release >= 0 && !is_held_back() && !machine->press_already_used(release_of(input)) &&
-			!has_led_here(machine, input, release);
+	const Press *press = let_go_for(machine, input);
+	return press && !is_held_back() && !machine->press_already_used(release_of(input)) &&
+			!has_led_here(machine, input, *press, LET_GO);
+}
+
+static void lead_on(Press &press, Step step) {
+	press.newest[step] = MIN(press.newest[step], running::Run::newest_serial);
 }
 
 void godot::use_press(TWMachineBase *machine, const StringName &input, bool leads_on) {
-	Use &use = note_use(input, last_press(input));
+	Press &press = last_press_of(input);
+	lead_on(press, PRESSED);
 	if (leads_on) {
-		use.led.insert(whole_of(machine));
+		press.led.insert(whole_of(machine));
 	}
 	machine->use_press(input);
 	note_fingers_led_on(machine->tree_around(machine));
@@ -417,7 +412,9 @@ void godot::use_press_behind_answer(TWMachineBase *machine, int32_t slot, const 
 }
 
 void godot::use_release(TWMachineBase *machine, const StringName &input) {
-	note_use(input, release_for(machine, input));
+	if (Press *press = let_go_for(machine, input)) {
+		lead_on(*press, LET_GO);
+	}
 	machine->use_press(release_of(input));
 	note_fingers_led_on(machine->tree_around(machine));
 }
@@ -426,13 +423,12 @@ void godot::use_hold(TWMachineBase *machine, const StringName &input, bool leads
 	use_press(machine, input, leads_on);
 	promise_release(machine, input);
 	if (leads_on) {
-		int64_t &newest = last_press_of(input).newest_before_hold;
-		newest = MIN(newest, running::Run::newest_serial);
+		lead_on(last_press_of(input), HELD);
 	}
 }
 
 bool godot::has_hold_led_here(const TWMachineBase *machine, const StringName &input) {
-	return machine->_core_serial() > last_press_of(input).newest_before_hold;
+	return has_led_here(machine, input, last_press_of(input), HELD);
 }
 
 bool godot::stick_pushes(const StringName &input) {
@@ -445,13 +441,13 @@ void godot::remember_presses_of(const StringName &input) {
 
 bool godot::pressed_lately(const TWMachineBase *machine, const StringName &input, double seconds) {
 	const Press &press = last_press_of(input);
+	const uint64_t whole = whole_of(machine);
 	return press.came.frame > used_up.frame && was_heard(machine, press) &&
-			!is_forgotten(machine, input, press.came.frame) &&
+			!has_led(input, press, PRESSED, [&](const Press &other) { return other.led.has(whole); }) &&
 			as_truth(addon::input.call(TW_NAME("pressed_lately"), input, seconds));
 }
 
 void godot::take_press(const StringName &input) {
-	note_use(input, last_press(input)).is_taken = true;
 	addon::input.call(TW_NAME("take_press"), input);
 }
 

@@ -17,15 +17,17 @@ class SceneTree;
 // A press is for those who went on when it came, and so is its release: the one that closes a menu is none for a
 // machine that stood still until then. What is held counts for everybody at once. Who is told so, or has joined the
 // scene meanwhile, hears the release, too.
+//
+// A press takes one step as it comes, one once it was held for long enough, and one as it ends. States that are entered
+// since don't hear the same again, in whichever machine and by whatever name: it would close the settings, and the
+// pause menu with them. Nor does a machine remember a press that it went on by.
 
 bool input_held(const StringName &input);
 // For whoever tells the machine that it is held.
 void promise_release(const TWMachineBase *machine, const StringName &input);
 // How far it is pressed, 0 to 1.
 double input_strength(const StringName &input);
-// In this frame: an action with an update interval asks for updates by hear_player(). A press that has led to an event
-// is none for the states that were entered since, in whichever machine: it would close the settings, and the pause menu
-// with them.
+// In this frame: an action with an update interval asks for updates by hear_player().
 bool input_just_pressed(const TWMachineBase *machine, const StringName &input);
 bool input_just_released(const TWMachineBase *machine, const StringName &input);
 // Also when it led to the state that asks.
@@ -45,7 +47,7 @@ int64_t last_press(const StringName &input);
 bool heard_last_press(const TWMachineBase *machine, const StringName &input);
 void note_presses_of(const StringName &input);
 
-// One press is one step, however long it lasts: an input that is held belongs to what it began.
+// When it was held for long enough.
 void use_hold(TWMachineBase *machine, const StringName &input, bool leads_on);
 bool has_hold_led_here(const TWMachineBase *machine, const StringName &input);
 

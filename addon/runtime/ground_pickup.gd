@@ -26,7 +26,8 @@ static func show_words(pickup: Node) -> void:
 ## To the first of the group "player" that is near. What there is no room for stays.
 static func offer(pickup: Node, reach: float) -> void:
 	for player in pickup.get_tree().get_nodes_in_group(&"player"):
-		if player.global_position.distance_to(pickup.global_position) <= reach:
+		if not TWEnableNodeAction.is_out_of_play(player) \
+				and player.global_position.distance_to(pickup.global_position) <= reach:
 			if pickup.item:
 				_give_items(pickup, Bag.on(player, Bag.Which.CARRIED))
 			else:

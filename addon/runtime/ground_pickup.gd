@@ -37,7 +37,7 @@ static func feel(pickup: Node, area: Node, shape: Node, around: Resource) -> voi
 static func offer(pickup: Node, reach: float) -> void:
 	for player in pickup.get_tree().get_nodes_in_group(&"player"):
 		var is_near: bool = player.global_position.distance_to(pickup.global_position) <= reach
-		if is_near or pickup.get_node("Area").overlaps_body(player):
+		if (is_near or pickup.get_node("Area").overlaps_body(player)) and not TWEnableNodeAction.is_out_of_play(player):
 			if pickup.item:
 				_give_items(pickup, Bag.on(player, Bag.Which.CARRIED))
 			else:

@@ -1,5 +1,6 @@
 #include "kind/kind.hpp"
 #include "toolbox/gameplay/senses.hpp"
+#include "toolbox/nodes/switched_off.hpp"
 
 using namespace godot;
 
@@ -24,8 +25,8 @@ static bool is_in_range(Question<TWInRangeCondition> &question) {
 	const Node *body = question.node(question->body_path);
 	const Node *target = is_empty(question->target_variable) ? noticed_by(perception_of(body))
 															 : question.node_in(question->target_variable);
-	// One that was taken out of the scene, to be used again later, is nowhere.
-	if (!body || !target || !body->is_inside_tree() || !target->is_inside_tree()) {
+	// One that was taken out of the scene or switched off, to be used again later, is nowhere.
+	if (!body || !target || !body->is_inside_tree() || is_out_of_play(target)) {
 		return false;
 	}
 	const double distance = distance_between(body, target);

@@ -265,10 +265,11 @@ Array TWMachineBase::live_rows() {
 			if (!action.action) {
 				continue;
 			}
-			const char *status = action.is_disabled() ? "off"
-					: !run.slots[slot].entered		  ? "waiting"
-					: run.slots[slot].finished		  ? "done"
-													  : "running";
+			// Nothing is done while what one of them has begun isn't there yet: a saved game has it begin again.
+			const char *status = action.is_disabled()				? "off"
+					: !run.slots[slot].entered						? "waiting"
+					: run.slots[slot].finished && !run.is_held_back ? "done"
+																	: "running";
 			rows.push_back(Array::make(
 					String(run.state->name()), slot, status, action.action->call(TW_NAME("live_words"), this)));
 		}

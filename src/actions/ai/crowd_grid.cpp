@@ -52,7 +52,7 @@ void CrowdGrid::fill(SceneTree &p_tree, const StringName &p_group) {
 	starts.assign(bucket_count + 1, 0);
 	std::vector<std::pair<Member, size_t>> unsorted;
 	unsorted.reserve(count);
-	each_in_group(&p_tree, p_group, [&](const Node *node) {
+	each_in_play(&p_tree, p_group, [&](const Node *node) {
 		Vector2 at;
 		if (find_ground_point(node, at)) {
 			const int64_t column = cell_at(at.x);

@@ -1,5 +1,6 @@
 #include "dealt_with.hpp"
 #include "toolbox/motion/guidance.hpp"
+#include "toolbox/nodes/groups.hpp"
 
 using namespace godot;
 
@@ -87,21 +88,17 @@ static Node *find_cover(const Work<TWTakeCoverAction> &work, Node *body) {
 		return nullptr;
 	}
 	const Variant danger = dealt_with(work, body);
-	const Array spots = tree->get_nodes_in_group(work->cover_group);
 	Node *best = nullptr;
 	double best_distance = Math::INF;
-	for (int64_t i = 0; i < spots.size(); i++) {
-		Node *spot = as_node(spots[i]);
+	each_in_play(tree, work->cover_group, [&](Node *spot) {
 		const double distance = distance_between(body, spot);
-		if (!spot || distance >= best_distance || (work->within > 0 && distance > work->within)) {
-			continue;
-		}
-		if ((!work->must_be_out_of_sight || work->_hidden_at(spot, as_node(danger), body)) &&
+		if (distance < best_distance && !(work->within > 0 && distance > work->within) &&
+				(!work->must_be_out_of_sight || work->_hidden_at(spot, as_node(danger), body)) &&
 				can_get_to(work, body, spot)) {
 			best = spot;
 			best_distance = distance;
 		}
-	}
+	});
 	return best;
 }
 

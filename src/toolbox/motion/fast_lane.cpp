@@ -202,7 +202,7 @@ const LocalVector<TWFastLane::Member> &TWFastLane::members_of(const StringName &
 	if (group.gathered_in != this_pass) {
 		group.gathered_in = this_pass;
 		group.members.clear();
-		each_in_group(get_tree(), p_group, [&](Node *node) {
+		each_in_play(get_tree(), p_group, [&](Node *node) {
 			group.members.push_back({ node->get_instance_id(), place_of(node) });
 		});
 	}

@@ -29,12 +29,13 @@ static String free_name(const Node *parent, const String &taken_name) {
 	return numbered(free);
 }
 
-bool godot::can_move_now(const TWMachineBase *machine, const Node *node, const Node *new_parent) {
+bool godot::can_move_now(TWMachineBase *machine, const Node *node, const Node *new_parent) {
 	const Node *parent = node->get_parent();
 	// While physics tells of a contact, a 2D body that is moved or frozen goes on as it was.
 	const bool may_be_in_contact = Object::cast_to<CollisionObject2D>(node) && is_physics_telling();
-	return node->is_node_ready() && !(parent && may_be_busy(machine, parent)) && !may_be_busy(machine, new_parent) &&
-			!may_be_in_contact;
+	// Whoever tells a machine something may be in the middle of a contact, or of a list with the machine's node in it.
+	return !is_or_holds(node, machine) && node->is_node_ready() && !(parent && may_be_busy(machine, parent)) &&
+			!may_be_busy(machine, new_parent) && !may_be_in_contact;
 }
 
 void godot::add_named_child(Node *parent, Node *node) {

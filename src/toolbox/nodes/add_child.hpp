@@ -79,8 +79,8 @@ void add_child_safely(TWMachineBase *machine, Node *parent, T *node, F then) {
 	join_safely(machine, parent, node, "Add to the scene later", add_child_and<T>(then));
 }
 
-// Whether a node can leave its parent for another.
-bool can_move_now(const TWMachineBase *machine, const Node *node, const Node *new_parent);
+// Whether a node can leave its parent for another. One that moves itself never does so at once.
+bool can_move_now(TWMachineBase *machine, const Node *node, const Node *new_parent);
 
 // Calls `move` with a node that is to go under another parent, at once where it can, else at the end of the frame. As
 // with join_safely(), the engine may refuse all the same. It has the node stay where it is then, or without any parent.

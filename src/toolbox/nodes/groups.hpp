@@ -1,6 +1,7 @@
 #pragma once
 
 #include "base/nodes.hpp"
+#include "toolbox/nodes/switched_off.hpp"
 
 #include <godot_cpp/classes/node.hpp>
 #include <godot_cpp/classes/scene_tree.hpp>
@@ -22,6 +23,16 @@ void each_in_group(SceneTree *tree, const StringName &group, F visit) {
 			visit(as_node(members[i]));
 		}
 	}
+}
+
+// For whoever looks for others: not those in the pool, or in a room that is switched off.
+template <typename F>
+void each_in_play(SceneTree *tree, const StringName &group, F visit) {
+	each_in_group(tree, group, [&](Node *member) {
+		if (!is_out_of_play(member)) {
+			visit(member);
+		}
+	});
 }
 
 } // namespace godot

@@ -73,7 +73,7 @@ static func _change(machine: TWMachine, stat: StringName, source: String, change
 	var now: Array = change.call(was)
 	if now != was:
 		_put(parts, key, place, now)
-		if place:
+		if place and was == NO_CHANGE:
 			_note(machine, stat, source, place)
 		_show(machine, stat, parts)
 

@@ -163,7 +163,7 @@ private:
 	const bool is_encoded;
 	const bool has_variables;
 	HashSet<StringName> named_in_design;
-	// How far a loop has got, where the design has no variable for it. Whoever loads is in the middle of his own.
+	// How far loops have got that start again, where the design has no variable for it. Whoever loads may be in one.
 	HashSet<StringName> loop_counts;
 
 	// An action that keeps something in a variable of its own making hasn't made it yet.

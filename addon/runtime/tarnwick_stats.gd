@@ -92,8 +92,9 @@ static func _put(parts: Dictionary, key: String, place: NodePath, change: Array)
 		shares.erase(place)
 	if not shares:
 		parts.changes.erase(key)
-	if change[0] != was[0]:
+	if was[0]:
 		_add_to(parts, -was[0])
+	if change[0]:
 		_add_to(parts, change[0])
 	if change[1] != was[1]:
 		parts.factors[change[1]] = parts.factors.get(change[1], 0) + 1

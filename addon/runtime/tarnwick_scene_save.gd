@@ -165,6 +165,9 @@ func _settings_of(node: Node, original: Node) -> Dictionary:
 	var underneath: Array = node.get_meta(&"tarnwick_underneath", [])
 	for i in range(0, underneath.size(), 3):
 		settings[underneath[i]] = Text.of(underneath[i + 1], _scene)
+	var changing := TWTweenPropertyAction.saved_while_changing(node)
+	for setting: StringName in changing:
+		settings[setting] = Text.of(changing[setting], _scene)
 	return settings
 
 
@@ -184,7 +187,7 @@ static func _set_up(node: Node, original: Node, record: Dictionary, there: Dicti
 			now = now.duplicate()
 			now.assign(wanted)
 			wanted = now
-		node.set(setting, wanted)
+		node.set_indexed(NodePath(setting), wanted)
 	var groups: Array = record.get("groups", _groups_of(original))
 	for group: StringName in _groups_of(node) + groups:
 		if group in groups:

@@ -80,10 +80,11 @@ void begin_glide(const Work<T> &work, Node *node, const Glide &glide) {
 	constexpr int64_t linear = 0, sine = 1, in_and_out = 2;
 	const Pace pace = { work->duration, true, glide.smooth ? sine : linear, in_and_out };
 	const EndedChange earlier(node, glide.property);
+	const Variant saved_as = work->relative ? glide.from : Variant();
 	about_to_leave(node, pace.seconds);
 	if (pace.seconds > 0 && work.gets_updates()) {
 		Steps &steps = work.template remembered<Steps>() = { glide };
-		steps.change.begin(node, glide.property);
+		steps.change.begin(node, glide.property, saved_as);
 		return;
 	}
 	Ref<Tween> tween;
@@ -92,7 +93,7 @@ void begin_glide(const Work<T> &work, Node *node, const Glide &glide) {
 	}
 	if (tween.is_valid()) {
 		glide.add_to(tween, node, pace.seconds);
-		keep_change(node, glide.property, tween);
+		keep_change(node, glide.property, tween, nullptr, saved_as);
 	} else {
 		glide.apply(node, glide.goal);
 	}

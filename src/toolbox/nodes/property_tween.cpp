@@ -27,6 +27,8 @@ struct Change {
 	// One of these, whichever changes it.
 	uint64_t tween;
 	std::weak_ptr<bool> stepped = {};
+	StringName name = {};
+	Variant saved_as = {};
 };
 
 // What changes an object, and which tweens are the library's.
@@ -87,10 +89,11 @@ static void forget_ended(std::vector<Change> &own) {
 			own.end());
 }
 
-void godot::keep_change(Object *object, const StringName &property, const Ref<Tween> &tween, const char *known_as) {
+void godot::keep_change(Object *object, const StringName &property, const Ref<Tween> &tween, const char *known_as,
+		const Variant &saved_as) {
 	std::vector<Change> &own = changes.of(object);
 	forget_ended(own);
-	own.push_back({ plain_name(property), tween->get_instance_id() });
+	own.push_back({ plain_name(property), tween->get_instance_id(), {}, property, saved_as });
 	if (known_as) {
 		own_tweens.of(tween.ptr()) = true;
 		object->set_meta(name_for_scripts(known_as, property), tween);
@@ -157,10 +160,22 @@ bool godot::is_changing(const Object *object, const StringName &property) {
 	});
 }
 
-void SteppedChange::begin(Object *object, const StringName &property) {
+Dictionary godot::saved_while_changing(Node *node) {
+	Dictionary values;
+	ERR_FAIL_NULL_V(node, values);
+	const std::vector<Change> *own = changes.find(node);
+	for (const Change &change : own ? *own : std::vector<Change>()) {
+		if (is_under_way(change) && change.saved_as.get_type() != Variant::NIL) {
+			values[change.name] = change.saved_as;
+		}
+	}
+	return values;
+}
+
+void SteppedChange::begin(Object *object, const StringName &property, const Variant &saved_as) {
 	const EndedChange earlier(object, property);
 	under_way = std::make_shared<bool>(true);
-	changes.of(object).push_back({ plain_name(property), 0, under_way });
+	changes.of(object).push_back({ plain_name(property), 0, under_way, property, saved_as });
 }
 
 bool godot::goes_in_physics(const Node *node, const Pace &pace) {

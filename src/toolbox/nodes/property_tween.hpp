@@ -50,8 +50,12 @@ struct Pace {
 // For the end of a caption: " over 2 s", and nothing for a change at once.
 String over_seconds(double seconds);
 
-// Remembers what changes an object's property.
-void keep_change(Object *object, const StringName &property, const Ref<Tween> &tween, const char *known_as = nullptr);
+// Remembers what changes an object's property. `saved_as` is what a saved scene has of it meanwhile, if that isn't what
+// shows: the goal of a change that nobody waits for, as it isn't begun again, and where one by some amount began.
+void keep_change(Object *object, const StringName &property, const Ref<Tween> &tween, const char *known_as = nullptr,
+		const Variant &saved_as = Variant());
+// By the names of the properties.
+Dictionary saved_while_changing(Node *node);
 
 // Ends an object's changes of a property where they have got to, and tells nobody.
 std::vector<Ref<Tween>> cancel_changes(Object *object, const StringName &property, const char *known_as = nullptr);
@@ -92,7 +96,7 @@ bool is_changing(const Object *object, const StringName &property);
 class SteppedChange {
 public:
 	// Ends the earlier ones.
-	void begin(Object *object, const StringName &property);
+	void begin(Object *object, const StringName &property, const Variant &saved_as = Variant());
 	bool goes_on() const { return under_way && *under_way; }
 
 private:
@@ -125,6 +129,8 @@ struct PropertyChange {
 	Variant object;
 	StringName property;
 	Variant goal;
+	// Of a change by some amount.
+	Variant begins_at = {};
 };
 
 // Changes properties of a node or its resources. Called on entering, as the last thing. Each has a tween of its own, so
@@ -152,7 +158,7 @@ bool change_together(const Work<T> &work, const Changes &changes, const Pace &pa
 			change_or_move_for_good(object, change.property, change.goal);
 			continue;
 		}
-		keep_change(object, change.property, tween, pace.known_as);
+		keep_change(object, change.property, tween, pace.known_as, pace.wait_for_end ? change.begins_at : change.goal);
 		if (last.is_valid() && pace.wait_for_end) {
 			work.machine->keep_tween(work.index, last);
 		}

@@ -44,11 +44,13 @@ func _notification(what: int) -> void:
 			original.free()
 
 
-## Who lies at a place in a file.
+## Who lies at a place in a file. A saved game may come from somebody else, so that is a file of the game.
 func _original(from: Array) -> Node:
-	if from and not _originals.has(from[0]) and ResourceLoader.exists(from[0]):
-		_originals[from[0]] = load(from[0]).instantiate()
-	return _originals[from[0]].get_node_or_null(from[1]) if from and _originals.has(from[0]) else null
+	var file: String = from[0] if from else ""
+	var is_in_game := file.begins_with("res://") or file == _scene.scene_file_path
+	if not _originals.has(file) and is_in_game and ResourceLoader.exists(file):
+		_originals[file] = load(file).instantiate()
+	return _originals[file].get_node_or_null(from[1]) if _originals.has(file) else null
 
 
 ## The file and the place in it of somebody who was made since, or moved.

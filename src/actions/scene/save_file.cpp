@@ -277,15 +277,21 @@ void put_in(const MachineHandle &machine, const LocalVector<Loaded> &values) {
 	}
 }
 
-// A game that was saved before its first quest has none.
-void forget_story_since(const TypedArray<StringName> &listed, const Dictionary &members) {
+// A game that was saved before its first quest has none. But what lacks some of the machine's variables was saved by a
+// list, as options are, and says nothing of quests.
+void forget_story_since(TWMachineBase *machine, const Dictionary &members) {
+	const Dictionary values = machine->get(TW_NAME("values"));
+	for (const Variant &name : values.keys()) {
+		if (!members.has(name) && !holds_nothing(values[name]) && !holds_an_object(values[name])) {
+			return;
+		}
+	}
 	for (const StringName &name : { TW_NAME("tarnwick_quests"), TW_NAME("tarnwick_heard") }) {
 		const bool is_there = !holds_nothing(TWMachine::global_value(name));
-		if (is_there && listed.is_empty() && !members.has(global_prefix + String(name))) {
+		if (is_there && !members.has(global_prefix + String(name))) {
 			TWMachine::set_global_value(name, Dictionary());
 		}
 	}
-	machine_events.quests_hear_next = true;
 }
 
 } // namespace
@@ -343,7 +349,10 @@ bool godot::read_save_file(TWMachineBase *machine, const TypedArray<StringName> 
 			end_boosts(loaded.is_global ? nullptr : machine, loaded.name);
 		}
 	}
+	if (listed.is_empty()) {
+		forget_story_since(machine, members);
+	}
 	put_in(held, loading.values);
-	forget_story_since(listed, members);
+	machine_events.quests_hear_next = true;
 	return true;
 }

@@ -11,6 +11,8 @@ const Music := preload("tarnwick_music.gd")
 const Text := preload("saved_text.gd")
 
 static var _stored := {}
+## The scene's, so that the next save needn't read it from the disk.
+static var _file: PackedScene
 
 var _scene: Node
 ## What was made from each file, to compare with.
@@ -21,6 +23,7 @@ static func save(saving: TWMachine, path: String) -> bool:
 	var scene := saving.get_tree().current_scene
 	if not scene or not scene.scene_file_path:
 		return false
+	_file = load(scene.scene_file_path)
 	var root := new(scene)._record_of(scene, [scene.scene_file_path, "."])
 	return Text.write(path, {root = root, music = Text.of(Music.track(), scene)})
 

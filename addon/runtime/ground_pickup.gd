@@ -4,16 +4,15 @@ extends RefCounted
 const Bag := preload("bag.gd")
 
 
-static func lay(pickup: Node, words: Node, home: Node, item: Resource, count: int) -> Node:
+static func lay(scene: String, home: Node, place: Variant, item: Resource, count: int) -> Node:
+	var pickup: Node = load("res://addons/tarnwick/runtime/" + scene).instantiate()
 	pickup.item = item
 	pickup.how_many = 1 if item else count
-	words.name = "Words"
-	pickup.add_child(words)
-	show_words(pickup)
+	pickup.ready.connect(func() -> void: pickup.global_position = place, CONNECT_ONE_SHOT)
 	if home.is_node_ready():
-		home.add_child(pickup)
+		home.add_child(pickup, true)
 	else:
-		home.add_child.call_deferred(pickup)
+		home.add_child.call_deferred(pickup, true)
 	return pickup
 
 
@@ -23,17 +22,7 @@ static func show_words(pickup: Node) -> void:
 	pickup.get_node("Words").text = thing if is_one else "%d %s" % [pickup.how_many, thing]
 
 
-## So somebody tall reaches it too.
-static func feel(pickup: Node, area: Node, shape: Node, around: Resource) -> void:
-	shape.shape = around
-	area.name = "Area"
-	area.collision_layer = 0
-	area.collision_mask = 0xffffffff
-	area.add_child(shape)
-	pickup.add_child(area, false, Node.INTERNAL_MODE_BACK)
-
-
-## To the first of the group "player" that is near or touches it. What there is no room for stays.
+## To the first of the group "player" that is near or, if he is tall, touches it. What there is no room for stays.
 static func offer(pickup: Node, reach: float) -> void:
 	for player in pickup.get_tree().get_nodes_in_group(&"player"):
 		var is_near: bool = player.global_position.distance_to(pickup.global_position) <= reach

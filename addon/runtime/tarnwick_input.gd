@@ -51,7 +51,7 @@ static var _released_step := -1
 
 
 static func action_for(input: StringName) -> StringName:
-	_load()
+	_load_bindings()
 	if input == &"" or InputMap.has_action(input):
 		return input
 	if _control_of.has(input):
@@ -78,17 +78,17 @@ static func action_for(input: StringName) -> StringName:
 
 
 static func is_held(input: StringName) -> bool:
-	var action := _heard(input)
+	var action := _unless_held_back(input)
 	return Input.is_anything_pressed() if action == ANYTHING else action != &"" and Input.is_action_pressed(action)
 
 
 static func strength(input: StringName) -> float:
-	var action := _heard(input)
+	var action := _unless_held_back(input)
 	return float(is_held(input)) if action in [&"", ANYTHING] else Input.get_action_strength(action)
 
 
 static func just_pressed(tree: SceneTree, input: StringName) -> bool:
-	var action := _heard(input)
+	var action := _unless_held_back(input)
 	if action == ANYTHING:
 		return Devices.any_just_pressed(tree)
 	return action != &"" and Input.is_action_just_pressed(action) \
@@ -96,7 +96,7 @@ static func just_pressed(tree: SceneTree, input: StringName) -> bool:
 
 
 static func just_released(_tree: SceneTree, input: StringName) -> bool:
-	var action := _heard(input)
+	var action := _unless_held_back(input)
 	if action == ANYTHING:
 		_watch()
 		return Engine.get_physics_frames() == _released_step if Engine.is_in_physics_frame() \
@@ -110,8 +110,9 @@ static func has_stick_push(input: StringName) -> bool:
 
 
 static func remember_presses_of(input: StringName) -> void:
-	if action_for(input) != &"":
-		_pressed_at.get_or_add(action_for(input), NEVER)
+	var action := action_for(input)
+	if action != &"":
+		_pressed_at.get_or_add(action, NEVER)
 	_watch()
 
 
@@ -149,7 +150,6 @@ static func takes_a_stick(input: StringName) -> bool:
 static func bind(input: StringName, event: InputEvent, keep: bool) -> void:
 	var action := action_for(input)
 	var events := _events_of(input)
-	_defaults.get_or_add(action, events.duplicate())
 	var fresh := _event_named(_full_name(event))
 	var kind := GAMEPAD if _is_of(GAMEPAD, event) else KEYBOARD_AND_MOUSE
 	for old: InputEvent in events.filter(func(old): return _is_of(kind, old)):
@@ -159,7 +159,7 @@ static func bind(input: StringName, event: InputEvent, keep: bool) -> void:
 		if not keep:
 			events.erase(old)
 	events.append(fresh)
-	_put_on(action, events)
+	_rebind(action, events)
 	var kept := ConfigFile.new()
 	kept.load(FILE)
 	kept.set_value("controls", String(input).uri_encode(), events)
@@ -188,7 +188,7 @@ static func hold_back(on: bool) -> void:
 		TWMachineBase.input_swallowed()
 
 
-static func _load() -> void:
+static func _load_bindings() -> void:
 	if _is_loaded:
 		return
 	_is_loaded = true
@@ -204,16 +204,20 @@ static func _load() -> void:
 			events = events.map(func(event): return _event_named(event) if event is String else event)
 			events = events.filter(func(event): return event is InputEvent)
 			if action != &"" and events:
-				_defaults[action] = InputMap.action_get_events(action)
-				_put_on(action, events)
+				_rebind(action, events)
 
 
-static func _heard(input: StringName) -> StringName:
+static func _unless_held_back(input: StringName) -> StringName:
 	return &"" if _swallowed != null else input if input == ANYTHING else action_for(input)
 
 
 static func _events_of(input: StringName) -> Array:
 	return InputMap.action_get_events(action_for(input)) if action_for(input) != &"" else []
+
+
+static func _rebind(action: StringName, events: Array) -> void:
+	_defaults.get_or_add(action, InputMap.action_get_events(action))
+	_put_on(action, events)
 
 
 static func _put_on(action: StringName, events: Array) -> void:

@@ -54,6 +54,18 @@ double godot::distance_between(const Object *a, const Object *b) {
 	return Place::of(a).distance_to(Place::of(b));
 }
 
+bool godot::says_where(const Variant &value) {
+	const Node *node = as_node(value);
+	return node ? has_a_place(node) && node->is_inside_tree() : is_vector(value);
+}
+
+Variant godot::place_in_world_of(const Object *node, const Variant &value) {
+	if (!says_where(value)) {
+		return Variant();
+	}
+	return is_2d(node) ? Variant(as_vector2(value)) : Variant(as_vector3(value));
+}
+
 Vector2 godot::as_vector2(const Variant &value) {
 	const Vector3 in_3d = as_vector3(value);
 	return Vector2(in_3d.x, in_3d.y);

@@ -29,6 +29,11 @@ Variant position_of(const Object *node);
 void set_position_of(Object *node, const Variant &place);
 double distance_between(const Object *a, const Object *b);
 
+// Whether that is a place: a vector, or a node that has one and is in the scene. A variable may hold one that has gone.
+bool says_where(const Variant &value);
+// The same place as the node's world has it, and nil for none.
+Variant place_in_world_of(const Object *node, const Variant &value);
+
 // Vectors of any kind, and nodes by their position. Anything else is zero.
 Vector2 as_vector2(const Variant &value);
 Vector3 as_vector3(const Variant &value);

@@ -105,6 +105,8 @@ public:
 	static bool has_new_speed() { return change_of_speed != 1.0; }
 	// The speed that the process frame, and the physics frames before it, began with.
 	static inline double speed_before = 1.0;
+	// How long that time of the game's takes the player, whose hand is no quicker in fast forward.
+	static double for_player(double p_seconds) { return speed_before > 0.0 ? p_seconds / speed_before : 0.0; }
 	// How much of a tween that begins now passes at once: the engine tells tweens of a frame after all others, and of
 	// the whole of it.
 	static double told_at_once(bool p_physics);

@@ -117,7 +117,8 @@ static Node *picked_label(const Work<TWInteractionAction> &work) {
 static void show_prompt(const Work<TWInteractionAction> &work, Node *thing) {
 	Node *label = picked_label(work);
 	const Node *shown_by = label && label->is_inside_tree() ? label : work.machine;
-	const String text = thing ? prompt_text(shown_by, work->input_action, work->prompt, thing) : String();
+	const String text =
+			thing ? prompt_text(shown_by, work->input_action, work->prompt, thing, work->used_event) : String();
 	if (label) {
 		if (thing) {
 			label->set(TW_NAME("text"), text);

@@ -90,7 +90,7 @@ static Variant where(const Work<TWMakeNoiseAction> &work) {
 	if (work->at == TWMakeNoiseAction::A_NODE) {
 		return place_of(work.node(work->at_node_path));
 	}
-	return is_2d(work.target()) ? Variant(as_vector2(work->place)) : Variant(as_vector3(work->place));
+	return place_in_world_of(work.target(), work->place);
 }
 
 static void make_noise(Work<TWMakeNoiseAction> &work) {

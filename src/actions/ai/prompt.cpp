@@ -144,10 +144,11 @@ void show_over(L &label, Node *thing, const String &text) {
 	place_over(label, thing, row_of(&label, text, thing));
 }
 
-String own_prompt(Node *thing) {
+// Of the machine that will hear that the thing is used. A door may have one for its lock and one for its leaf.
+String own_prompt(Node *thing, const StringName &used_event) {
 	for (const MachineHandle &machine : TWMachine::machines_of_or_above(thing)) {
 		const Variant own = machine.get()->get_value(TW_NAME("prompt"));
-		if (is_text(own) && !String(own).is_empty()) {
+		if (is_text(own) && !String(own).is_empty() && machine.get()->reacts_to(used_event)) {
 			return own;
 		}
 	}
@@ -156,9 +157,10 @@ String own_prompt(Node *thing) {
 
 } // namespace
 
-String godot::prompt_text(const Node *shown_by, const StringName &input, const String &words, Node *thing) {
+String godot::prompt_text(
+		const Node *shown_by, const StringName &input, const String &words, Node *thing, const StringName &used_event) {
 	// With the key before them nobody knows them any more.
-	const String translated = shown_by->atr(name_or(own_prompt(thing), words));
+	const String translated = shown_by->atr(name_or(own_prompt(thing, used_event), words));
 	return (key_for(shown_by->get_tree(), input) + " " + translated).strip_edges();
 }
 

@@ -9,7 +9,8 @@ namespace godot {
 
 // The key is named for the device that was used last. A thing's own variable `prompt` goes before the words. They are
 // in the language of the node that shows them, which is in the tree.
-String prompt_text(const Node *shown_by, const StringName &input, const String &words, Node *thing);
+String prompt_text(
+		const Node *shown_by, const StringName &input, const String &words, Node *thing, const StringName &used_event);
 
 // A 2D or 3D node with a `text`.
 bool can_show_prompt(const Node *node);

@@ -86,6 +86,8 @@ static void convert(Work<TWWorldToScreenAction> &work) {
 	}
 	if (work->where == TWWorldToScreenAction::A_NODE) {
 		find_node(work);
+	} else if (!says_where(work->place)) {
+		TW_WARN(work, _warn_world_to_screen, NO_NODE, nullptr);
 	} else if (converts_in_3d(work)) {
 		store_as_seen(work, camera_showing(work.machine), as_vector3(work->place));
 	} else {

@@ -139,7 +139,7 @@ static void go_on(Work<TWEventOnInputAction> &work, double delta) {
 	}
 	const bool is_held = input_held(work->input_action);
 	auto &own = work.own();
-	own.seconds += delta;
+	own.seconds += running::GameClock::for_player(delta);
 	const bool is_pressed = input_just_pressed(work.machine, work->input_action);
 	const int64_t press = last_press(work->input_action);
 	if (std::exchange(own.press, press) != press) {

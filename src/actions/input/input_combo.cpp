@@ -64,7 +64,7 @@ static void go_on(Work<TWInputComboAction> &work, double delta) {
 		return;
 	}
 	auto &[step, since] = work.own();
-	since += delta;
+	since += running::GameClock::for_player(delta);
 	if (since > work->within_seconds || step >= length) {
 		step = 0;
 	}

@@ -71,8 +71,7 @@ static Variant goal_for(const Work<TWNavigateToAction> &work, const Node *body) 
 		const Node *node = goal_node(work);
 		return node && node->is_inside_tree() ? position_of(node) : Variant();
 	}
-	const Variant to = work.value(work->to, work->to_variable);
-	return is_2d(body) ? Variant(as_vector2(to)) : Variant(as_vector3(to));
+	return place_in_world_of(body, work.value(work->to, work->to_variable));
 }
 
 static bool is_a_place(const Variant &goal) {

@@ -17,7 +17,7 @@
 
 using namespace godot;
 
-enum { NOT_LOADED, NO_SCENE, NO_PARENT, NO_PLACE, NO_SHAPE, WITHOUT_END };
+enum { NOT_LOADED, NO_SCENE, NO_PARENT, NO_PLACE, NO_SHAPE, WITHOUT_END, PLACE_IS_GONE };
 // What scripts ask by native_action().
 enum { SPAWN_NOW = 3 };
 
@@ -68,6 +68,7 @@ class TWInstantiateAction : public TWMachineAction {
 			"Instantiate on {machine} is set to {at}, but {no_place}, so it appears where its own scene puts it instead. Pick the node under At Node.",
 			"Instantiate on {machine} is set to Somewhere Inside, but {path} has no box, sphere, cylinder, capsule, rectangle or circle collision shape to pick a place in, so nothing appears.",
 			"Instantiate on {machine} stopped, because what it adds is adding more as it starts, without end. Put Instantiate in a state that is not the first one the new scene runs.",
+			"Instantiate on {machine} is set to A Place, but the variable that Place is read from holds no place now, and no node that is in the scene, so it appears where its own scene puts it instead.",
 		};
 		const Node *holder = m && !at_node_path.is_empty() ? node_at(m, at_node_path) : nullptr;
 		report_warning(warnings, which, m, index,
@@ -169,7 +170,7 @@ static Variant pick_place(const Work<Instantiate> &work) {
 		case Instantiate::A_NODE:
 			return picked(work, work->at_node_path);
 		case Instantiate::A_PLACE:
-			return work->place;
+			return says_where(work->place) ? work->place : Variant();
 		case Instantiate::ONE_OF_THE_NODES_UNDER:
 			return place_under(picked(work, work->at_node_path), away());
 		case Instantiate::SOMEWHERE_INSIDE:
@@ -205,8 +206,8 @@ static void attempt(Work<Instantiate> &work) {
 	if (holds_nothing(place) && work->at == Instantiate::SOMEWHERE_INSIDE) {
 		return TW_WARN(work, _warn_spawn, NO_SHAPE);
 	}
-	if (holds_nothing(place) && is_any_of(work->at, Instantiate::A_NODE, Instantiate::ONE_OF_THE_NODES_UNDER)) {
-		TW_WARN(work, _warn_spawn, NO_PLACE);
+	if (holds_nothing(place) && !is_any_of(work->at, Instantiate::SELF, Instantiate::WHERE_THE_SCENE_SAYS)) {
+		TW_WARN(work, _warn_spawn, work->at == Instantiate::A_PLACE ? PLACE_IS_GONE : NO_PLACE);
 	}
 	if (!warn_then_spawn(work, spawn, place, offset)) {
 		spawn.appear_at(place, offset);

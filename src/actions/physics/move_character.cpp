@@ -202,7 +202,7 @@ static VectorOf<Body> way_to_go(
 	if (work->heads_for_something()) {
 		const bool has_place = work->heading == TWMoveCharacterAction::TOWARD_A_PLACE;
 		Node *goal = has_place ? nullptr : node_to_go_to(work);
-		if (!has_place && !goal) {
+		if (!(has_place ? says_where(work->toward_place) : goal != nullptr)) {
 			return VectorOf<Body>();
 		}
 		const VectorOf<Body> there = as_vector_of(body, has_place ? work->toward_place : position_of(goal));

@@ -55,20 +55,20 @@ class TWGridMapCellAction : public TWMachineAction {
 	}
 };
 
-// Nil when there is none.
+// Within the grid, which may be scaled. Nil when there is none.
 static Variant place_for(Work<TWGridMapCellAction> &work, const GridMap *grid) {
 	if (work->at == TWGridMapCellAction::THE_MOUSE) {
 		// The pointer lies on the grid's floor, between two layers of cells. The one below is meant.
 		const Variant pointer = pointer_in_3d(camera_showing(grid), grid->get_global_position().y);
 		return holds_nothing(pointer) ? Variant()
-									  : Variant(as_vector3(pointer) - Vector3(0, grid->get_cell_size().y / 2, 0));
+									  : Variant(grid->to_local(pointer) - Vector3(0, grid->get_cell_size().y / 2, 0));
 	}
 	Node *at = work.node(work->at_node_path);
 	if (!has_a_place(at)) {
 		TW_WARN(work, _warn, at ? NO_PLACE : NO_NODE, at);
 		return Variant();
 	}
-	return position_of(at);
+	return grid->to_local(as_vector3(at));
 }
 
 static void get_piece(Work<TWGridMapCellAction> &work, const GridMap *grid, const Vector3i &cell) {
@@ -103,7 +103,7 @@ static void work_on_cell(Work<TWGridMapCellAction> &work) {
 	if (holds_nothing(place)) {
 		return;
 	}
-	const Vector3i cell = grid->local_to_map(grid->to_local(as_vector3(place))) + work->cell_offset;
+	const Vector3i cell = grid->local_to_map(place) + work->cell_offset;
 	if (work->change != TWGridMapCellAction::GET) {
 		about_to_change(*grid, cell);
 	}

@@ -164,7 +164,7 @@ static void look(Work<TWLookAtAction> &work, double delta) {
 	const Placing placing(node);
 	const NudgesOff bare(node);
 	const Turn turn = solid ? turn_3d(solid, way, most, work->tilt) : turn_2d(node, Vector2(way.x, way.y), most);
-	if (Math::abs(turn.whole) <= near_enough) {
+	if (Math::abs(turn.whole - turn.step) <= near_enough) {
 		work.finish();
 	}
 }

@@ -14,20 +14,22 @@ class TWMoveToAction : public GlidingAction {
 	}
 
 	TW_PLAIN_WARNING_OF(_warn_move, Node *node,
-			"Move To on {machine}: {why}. Pick a 2D node, a 3D node or a Control under Node.",
-			{ "why", missing_node_words(node_path, node, "move") })
+			has_a_place(node)
+					? "Move To on {machine}: the variable that To is read from holds no place now, and no node that is in the scene, so {node} stays where it is."
+					: "Move To on {machine}: {why}. Pick a 2D node, a 3D node or a Control under Node.",
+			{ "node", node }, { "why", missing_node_words(node_path, node, "move") })
 };
 
 static void start(Work<TWMoveToAction> &work) {
 	Node *node = work.node(work->node_path);
-	if (!has_a_place(node)) {
+	Variant goal = has_a_place(node) ? place_in_world_of(node, work->to) : Variant();
+	if (holds_nothing(goal)) {
 		return TW_GIVE_UP(work, _warn_move, node);
 	}
 	const bool is_relative = work->relative;
 	const StringName &place = is_relative ? TW_NAME("position") : TW_NAME("global_position");
 	// Outside the tree it has no place in the world.
 	const Variant from = lasting_value(node, node->is_inside_tree() ? place : TW_NAME("position"));
-	Variant goal = as_vector_for(node, work->to);
 	if (is_relative) {
 		goal = worked_out(
 				from, work->the_other_way ? Variant::OP_SUBTRACT : Variant::OP_ADD, way_under_parent(node, goal));

@@ -388,18 +388,18 @@ bool godot::input_just_released(const TWMachineBase *machine, const StringName &
 			!has_led_here(machine, input, *press, LET_GO);
 }
 
-static void lead_on(Press &press, Step step) {
+static void lead_on(TWMachineBase *machine, Press &press, Step step, const StringName &for_scripts) {
 	press.newest[step] = MIN(press.newest[step], running::Run::newest_serial);
+	machine->use_press(for_scripts);
+	note_fingers_led_on(machine->tree_around(machine));
 }
 
 void godot::use_press(TWMachineBase *machine, const StringName &input, bool leads_on) {
 	Press &press = last_press_of(input);
-	lead_on(press, PRESSED);
 	if (leads_on) {
 		press.led.insert(whole_of(machine));
 	}
-	machine->use_press(input);
-	note_fingers_led_on(machine->tree_around(machine));
+	lead_on(machine, press, PRESSED, input);
 }
 
 void godot::use_press_behind_answer(TWMachineBase *machine, int32_t slot, const StringName &event) {
@@ -413,17 +413,15 @@ void godot::use_press_behind_answer(TWMachineBase *machine, int32_t slot, const 
 
 void godot::use_release(TWMachineBase *machine, const StringName &input) {
 	if (Press *press = let_go_for(machine, input)) {
-		lead_on(*press, LET_GO);
+		lead_on(machine, *press, LET_GO, release_of(input));
 	}
-	machine->use_press(release_of(input));
-	note_fingers_led_on(machine->tree_around(machine));
 }
 
 void godot::use_hold(TWMachineBase *machine, const StringName &input, bool leads_on) {
 	use_press(machine, input, leads_on);
 	promise_release(machine, input);
 	if (leads_on) {
-		lead_on(last_press_of(input), HELD);
+		lead_on(machine, last_press_of(input), HELD, input);
 	}
 }
 

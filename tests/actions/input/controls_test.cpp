@@ -91,6 +91,14 @@ TEST("Event On Input tells presses, releases, holds and double taps apart") {
 	tap(KEY_E, 2);
 	CHECK_EQ(count_of(tapped), 2);
 	CHECK_EQ(count_of(held), 1);
+
+	// The player's hand is no quicker in fast forward.
+	Engine::get_singleton()->set_time_scale(4);
+	test::play();
+	tap(KEY_E, 2);
+	tap(KEY_E, 2);
+	Engine::get_singleton()->set_time_scale(1);
+	CHECK_EQ(count_of(tapped), 3);
 }
 
 TEST("A stick that trembles half way out isn't tapped twice") {

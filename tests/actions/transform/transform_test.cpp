@@ -74,9 +74,14 @@ TEST("the transform kinds say what they do") {
 TEST("the transform kinds say what is wrong") {
 	straight_rails();
 	const NodePath nothing("../Nothing"), rails("/root/Rails");
+	Dictionary read;
+	read[StringName("to")] = StringName("foe");
 	expect_warnings({
 			{ "TWMoveToAction", {},
 					"Move To on Machine: Owner is a Node, which has no place in the world, so it cannot move." },
+			{ "TWMoveToAction", { { "from_variables", read } },
+					"Move To on Machine: the variable that To is read from holds no place now", "Node2D",
+					{ { "foe", Variant() } } },
 			{ "TWTranslateAction", { { "node_path", nothing } },
 					"Translate on Machine: there is no node at ../Nothing to move." },
 			{ "TWRotateAction", {}, "Rotate on Machine: Owner is a Node" },
@@ -207,7 +212,7 @@ TEST("Look At turns at its speed, tilts, follows the mouse and waits for a node 
 	Node *steered = owner("Node3D");
 	Node *pointing = owner("Control");
 	doing("TWLookAtAction", { { "face", 2 }, { "place", Vector3(5, 5, 0) }, { "tilt", true } }, {}, tilted);
-	doing("TWLookAtAction", { { "face", 3 }, { "direction", Vector2(-1, 0) } }, {}, steered);
+	Node *at_once = doing("TWLookAtAction", { { "face", 3 }, { "direction", Vector2(-1, 0) } }, {}, steered);
 	doing("TWLookAtAction", { { "face", 1 } }, {}, pointing);
 	Dictionary read;
 	read[StringName("node_path")] = StringName("who");
@@ -216,6 +221,7 @@ TEST("Look At turns at its speed, tilts, follows the mouse and waits for a node 
 	play();
 	CHECK_ABOUT(tilted->get("rotation_degrees"), Vector3(45, -90, 0));
 	CHECK_ABOUT(steered->get("rotation_degrees"), Vector3(0, 90, 0));
+	CHECK(has_finished(at_once));
 	CHECK_ABOUT(pointing->get("rotation_degrees"), 45.0);
 	CHECK(!has_finished(waiting));
 	CHECK_EQ(reports.take(), String());

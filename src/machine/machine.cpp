@@ -106,8 +106,8 @@ bool TWMachine::wants_start() const {
 }
 
 bool TWMachine::is_about_to_start() const {
-	return !is_running() && is_inside_tree() && !is_node_ready() && (wants_start() || _core_has_resume_states()) &&
-			!_switched_off() && !is_part_of_edited_scene();
+	return !is_running() && is_inside_tree() && !is_part_of_edited_scene() &&
+			(is_node_ready() ? starts_when_enabled : wants_start() || _core_has_resume_states());
 }
 
 void TWMachine::once_started(const Callable &p_then) {
@@ -130,8 +130,7 @@ void TWMachine::become_ready() {
 
 	const bool resumes = _core_has_resume_states();
 	const bool starts = wants_start();
-	// Starting may free it.
-	const Vector<Callable> told = std::exchange(told_early, Vector<Callable>());
+	starts_when_enabled = starts && _switched_off();
 	was_ready = true;
 
 	DebuggerLink::listen();
@@ -139,6 +138,7 @@ void TWMachine::become_ready() {
 	_core_count_game_time();
 	watch_devices(get_tree());
 
+	const MachineHandle held(this);
 	if (resumes && _core_leaving()) {
 		_core_set_resume_when_left(true);
 	} else if (resumes) {
@@ -146,12 +146,16 @@ void TWMachine::become_ready() {
 	} else if (is_running()) {
 		_connect_system_events();
 		process_mode_changed();
-	} else if (starts && !_switched_off()) {
+	} else if (starts && !starts_when_enabled) {
 		start();
-	} else {
-		starts_when_enabled = starts;
 	}
-	for (const Callable &then : told) {
+	if (held.get() && !starts_when_enabled) {
+		tell_what_waited();
+	}
+}
+
+void TWMachine::tell_what_waited() {
+	for (const Callable &then : std::exchange(told_early, Vector<Callable>())) {
 		then.call();
 	}
 }
@@ -226,6 +230,9 @@ void TWMachine::start() {
 	// The script may have had it go on where it was saved, and whatever that led to.
 	if (held.get() && !_core_live_runs()) {
 		go_to_state(initial_state);
+	}
+	if (held.get()) {
+		tell_what_waited();
 	}
 }
 

@@ -196,6 +196,7 @@ private:
 
 	void enter_tree();
 	void become_ready();
+	void tell_what_waited();
 	void leave_tree();
 	void find_target();
 	bool wants_start() const;

@@ -51,6 +51,9 @@ static void act(Work<TWEnableMachineAction> &work) {
 	TWMachine *other = TWMachine::machine_of(node_at(work.machine, work->machine_path));
 	if (!other) {
 		TW_WARN(work, _warn_no_machine);
+	} else if (work->what == TWEnableMachineAction::STOP && other->is_node_ready()) {
+		// One that waits in a room that is switched off never begins.
+		other->stop();
 	} else {
 		other->once_started(late_call(other, "Enable Machine",
 				[what = work->what](TWMachine *started, const LateArguments &) { tell(started, what); }));

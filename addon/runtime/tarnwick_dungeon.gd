@@ -20,16 +20,15 @@ static func lay_out(floor_seed: int, fight_rooms: int, kinds: PackedStringArray,
 	var chance := RandomNumberGenerator.new()
 	chance.seed = floor_seed
 	var floor_cells := {Vector2i.ZERO: "start"}
-	var depths := {Vector2i.ZERO: 0}
 	var joins := []
+	var doors := {}
+	_open_doors(Vector2i.ZERO, 1, doors, floor_cells)
 	for i in fight_rooms:
-		_add("fight", _doors(floor_cells, depths), floor_cells, depths, joins, chance)
+		_add("fight", doors.keys(), doors, floor_cells, joins, chance)
 	for kind in kinds:
-		var doors := _doors(floor_cells, depths)
-		if kind == "boss":
-			var deepest: int = doors.map(func(door): return depths[door[0]]).max()
-			doors = doors.filter(func(door): return depths[door[0]] == deepest)
-		_add(kind, doors, floor_cells, depths, joins, chance)
+		var deepest: int = doors.values().max() if kind == "boss" else 0
+		var wanted := doors.keys().filter(func(door): return doors[door] >= deepest)
+		_add(kind, wanted, doors, floor_cells, joins, chance)
 	return {"cells": floor_cells, "joins": joins, "secret": _add_secret(floor_cells) if with_secret else []}
 
 
@@ -39,23 +38,25 @@ static func remember(layout: Dictionary, rooms: Dictionary, _room_size: Vector2,
 		cells[cell] = [layout.cells[cell], rooms[cell].get_instance_id()]
 
 
-## From a start or fight room to an empty cell. The others are dead ends.
-static func _doors(floor_cells: Dictionary, depths: Dictionary) -> Array:
-	var doors := []
-	for cell: Vector2i in depths:
-		for side: Vector2i in SIDES.values():
-			if not floor_cells.has(cell + side):
-				doors.append([cell, cell + side])
-	return doors
+## From a start or fight room to the empty cells beside it, with how many rooms from the start those are. The others are
+## dead ends.
+static func _open_doors(cell: Vector2i, depth: int, doors: Dictionary, floor_cells: Dictionary) -> void:
+	for side: Vector2i in SIDES.values():
+		if not floor_cells.has(cell + side):
+			doors[[cell, cell + side]] = depth
 
 
-static func _add(kind: String, doors: Array, floor_cells: Dictionary, depths: Dictionary, joins: Array,
+static func _add(kind: String, wanted: Array, doors: Dictionary, floor_cells: Dictionary, joins: Array,
 		chance: RandomNumberGenerator) -> void:
-	var door: Array = doors[chance.randi_range(0, doors.size() - 1)]
+	var door: Array = wanted[chance.randi_range(0, wanted.size() - 1)]
+	var cell: Vector2i = door[1]
+	var depth: int = doors[door]
 	joins.append(door)
-	floor_cells[door[1]] = kind
+	floor_cells[cell] = kind
+	for side: Vector2i in SIDES.values():
+		doors.erase([cell + side, cell])
 	if kind == "fight":
-		depths[door[1]] = depths[door[0]] + 1
+		_open_doors(cell, depth + 1, doors, floor_cells)
 
 
 ## Where the most rooms stand around it.

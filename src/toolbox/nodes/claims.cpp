@@ -40,6 +40,8 @@ struct Claimed {
 	std::vector<Claimant> claimants;
 	// By now or before. A nudge has to leave no trace, and even the slowest mover has to get on.
 	bool is_nudged = false;
+	// By how much has to be told to copies. That of a light that wavers just has its full energy.
+	bool is_moved = false;
 	bool has_place = false;
 	bool bobs = false;
 	int32_t nudges_off = 0;
@@ -97,7 +99,8 @@ void Claimed::add(const Claimant &p_claimant) {
 	const auto end = claimants.end();
 	claimants.insert(p_claimant.how == Claim::FIRM ? end : std::find_if(claimants.begin(), end, is_above), p_claimant);
 	const bool wavers = p_claimant.how == Claim::SHARE && underneath.get_type() == Variant::FLOAT;
-	is_nudged |= wavers || is_nudge(p_claimant.how);
+	is_moved |= is_nudge(p_claimant.how);
+	is_nudged |= wavers || is_moved;
 	has_place |= wavers || p_claimant.how == Claim::SWAY;
 	bobs |= p_claimant.how == Claim::BOB;
 }
@@ -159,7 +162,7 @@ static void tell_copies(Object *object) {
 		for (const Claimed &one : *all) {
 			note[at] = one.name->whole;
 			note[at + 1] = one.underneath;
-			if (one.is_nudged) {
+			if (one.is_moved) {
 				note[at + 2] = one.shown;
 			}
 			at += 3;
@@ -207,7 +210,9 @@ static void write_what_shows(Claimed &one, Object *object) {
 	if (Claimed *same = still ? find_claimed(still, name->whole) : nullptr) {
 		// It may have kept fewer digits.
 		same->shown = name->read_on(still);
-		tell_copies(still);
+		if (same->is_moved) {
+			tell_copies(still);
+		}
 	}
 }
 

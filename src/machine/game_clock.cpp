@@ -173,7 +173,10 @@ void GameClock::advance(bool p_physics) {
 }
 
 double GameClock::told_at_once(bool p_physics) {
-	return tweens_told_in == frames && p_physics == is_physics_frame() ? 0.0 : told(p_physics);
+	const bool in_physics = is_physics_frame();
+	// Those of the physics come first, so the next that a process frame leads to are a whole frame away.
+	const bool are_told = p_physics == in_physics ? tweens_told_in == frames : p_physics;
+	return are_told ? 0.0 : told(p_physics);
 }
 
 const double *GameClock::for_node(const Node *p_node, bool p_physics) {

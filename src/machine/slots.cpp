@@ -222,7 +222,7 @@ void TWMachineBase::_core_time_up(int64_t serial, int32_t index, const Callable 
 		return;
 	}
 	GameClock::tweens_are_told();
-	Interpreter::over_for = run->drop_timeout(index);
+	Interpreter::over_for = MIN(run->drop_timeout(index), frame_seconds());
 	if (then.is_valid()) {
 		CurrentRun now(*interpreter, run);
 		then.call();
@@ -405,7 +405,11 @@ double TWMachineBase::state_time() const {
 
 bool TWMachineBase::is_over(double passed, double seconds) {
 	if (passed > seconds) {
-		Interpreter::over_for = passed - seconds;
+		// It may have been over long before anybody asked. An action asks in each of its updates.
+		const Run *run = interpreter->current;
+		const int32_t slot = interpreter->current_slot;
+		const double interval = run && slot >= 0 ? run->actions->slots[slot].update_interval() : 0.0;
+		Interpreter::over_for = MIN(passed - seconds, interval + frame_seconds());
 	}
 	return is_time_over(passed, seconds);
 }
@@ -431,7 +435,7 @@ int32_t TWMachineBase::frames_to_next_update() const {
 
 // A frame in which the game has changed its speed leaves nothing.
 double TWMachineBase::late_by() const {
-	return GameClock::has_new_speed() ? 0.0 : CLAMP(Interpreter::over_for, 0.0, frame_seconds());
+	return GameClock::has_new_speed() ? 0.0 : MAX(Interpreter::over_for, 0.0);
 }
 
 void TWMachineBase::add_wait(const Ref<Tween> &tween, double seconds) const {

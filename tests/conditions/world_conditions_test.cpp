@@ -646,7 +646,7 @@ TEST("A line of a dialogue was said") {
 	said.expect("no", "another line was said");
 	say("word");
 	said.expect("yes", "the password was said");
-	memory->set("heard", Dictionary());
+	Dictionary(memory->get("heard")).clear();
 	said.expect("no", "a new game has begun");
 
 	test::expect_warning(door, "TWDialogueLineSaidCondition", {},
@@ -660,8 +660,8 @@ TEST("A line of a dialogue was said") {
 
 TEST("Without the add-on's scripts the answer is no") {
 	std::vector<std::string> scripts;
-	for (const char *name :
-			{ "quests", "conversation", "tarnwick_music", "tarnwick_layers", "bag", "senses", "data_node" }) {
+	for (const char *name : { "quests", "conversation", "tarnwick_music", "tarnwick_layers", "tarnwick_carry_over",
+				 "bag", "senses", "data_node" }) {
 		scripts.push_back(std::string("res://addons/tarnwick/runtime/") + name + ".gd");
 	}
 	test::begin_without(scripts);

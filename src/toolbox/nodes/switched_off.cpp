@@ -166,7 +166,7 @@ bool godot::is_switched_off(const Node *node) {
 }
 
 bool godot::is_out_of_play(const Node *node) {
-	if (!node->is_inside_tree()) {
+	if (!node || !node->is_inside_tree()) {
 		return true;
 	}
 	if (node->can_process()) {

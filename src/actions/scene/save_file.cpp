@@ -277,14 +277,17 @@ void put_in(const MachineHandle &machine, const LocalVector<Loaded> &values) {
 	}
 }
 
-// A game that was saved before its first quest has none. But what lacks some of the machine's variables was saved by a
+// A game that was saved before its first quest has none. But what lacks some of the design's variables was saved by a
 // list, as options are, and says nothing of quests.
 void forget_story_since(TWMachineBase *machine, const Dictionary &members) {
-	const Dictionary values = machine->get(TW_NAME("values"));
-	for (const Variant &name : values.keys()) {
-		if (!members.has(name) && !holds_nothing(values[name]) && !holds_an_object(values[name])) {
-			return;
-		}
+	bool is_whole_game = true;
+	each<TWMachineVariable>(machine->get(TW_NAME("variables")), [&](const TWMachineVariable *variable) {
+		const StringName &name = variable->peek_variable_name();
+		const Variant held = machine->get_value(name);
+		is_whole_game = is_whole_game && (members.has(name) || holds_nothing(held) || holds_an_object(held));
+	});
+	if (!is_whole_game) {
+		return;
 	}
 	for (const StringName &name : { TW_NAME("tarnwick_quests"), TW_NAME("tarnwick_heard") }) {
 		const bool is_there = !holds_nothing(TWMachine::global_value(name));

@@ -71,7 +71,7 @@ static func _change(machine: TWMachine, stat: StringName, source: String, change
 		break
 	var was: Array = shares.get(place, NO_CHANGE)
 	var now: Array = change.call(was)
-	if now != was:
+	if now != was and is_finite(now[0]) and is_finite(now[1]):
 		_put(parts, key, place, now)
 		if place and was == NO_CHANGE:
 			_note(machine, stat, source, place)
@@ -83,7 +83,8 @@ static func _key(source: String, place: NodePath) -> String:
 	return source + " of " + place.get_name(place.get_name_count() - 1) if place else source
 
 
-## Thousands may change a stat in one frame, so the sum goes on from what it was.
+## Thousands may change a stat in one frame, so the sum goes on from what it was. What rounding takes off it is kept beside
+## it, so that nothing is left of what has come and gone.
 static func _put(parts: Dictionary, key: String, place: NodePath, change: Array) -> void:
 	var shares: Dictionary = parts.changes.get_or_add(key, {})
 	var was: Array = shares.get(place, NO_CHANGE)
@@ -92,26 +93,16 @@ static func _put(parts: Dictionary, key: String, place: NodePath, change: Array)
 		shares.erase(place)
 	if not shares:
 		parts.changes.erase(key)
-	if was[0]:
-		_add_to(parts, -was[0])
-	if change[0]:
-		_add_to(parts, change[0])
+	var more: float = change[0] - was[0]
+	var sum: float = parts.added + more
+	var kept: float = sum - parts.added
+	parts.rest += parts.added - (sum - kept) + (more - kept)
+	parts.added = sum
 	if change[1] != was[1]:
 		parts.factors[change[1]] = parts.factors.get(change[1], 0) + 1
 		parts.factors[was[1]] = parts.factors.get(was[1], 0) - 1
 		if not parts.factors[was[1]]:
 			parts.factors.erase(was[1])
-
-
-## What rounding takes off the sum is kept beside it, so that nothing is left of what has come and gone. Nor would anything
-## else be left of it once there was infinity in it.
-static func _add_to(parts: Dictionary, amount: float) -> void:
-	if not is_finite(amount):
-		return
-	var sum: float = parts.added + amount
-	var kept: float = sum - parts.added
-	parts.rest += parts.added - (sum - kept) + (amount - kept)
-	parts.added = sum
 
 
 static func _note(machine: TWMachine, stat: StringName, source: String, place: NodePath) -> void:

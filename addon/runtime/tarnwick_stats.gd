@@ -42,9 +42,11 @@ static func without(machine: TWMachine, changes: Array) -> Dictionary:
 	return left
 
 
-## A template gives back a stat that it was lent. What it has changed in it counts here, too.
+## A template gives back a stat that it was lent. What it has changed in it counts here, too. It may be a global value for one
+## of the two only, and such a one was lent no more than its number.
 static func take_back(machine: TWMachine, stat: StringName, template: TWMachine, lent: Dictionary) -> void:
-	var was := _settled(template, stat, lent.get(PARTS_OF + stat), lent.get(stat))
+	var its_place := _place(template, stat)
+	var was := _settled(template, stat, null if its_place else lent.get(PARTS_OF + stat), lent.get(stat))
 	var there := _parts(template, stat)
 	var here := _parts(machine, stat)
 	here.base = there.base + (here.base - was.base if lent.has(stat) else 0.0)
@@ -53,19 +55,19 @@ static func take_back(machine: TWMachine, stat: StringName, template: TWMachine,
 		var after: Dictionary = there.changes.get(key, {})
 		for place: NodePath in before.merged(after):
 			if before.get(place) != after.get(place):
-				_put(here, key, place, after.get(place, NO_CHANGE))
+				var here_at := _place(machine, stat) if place == its_place else place
+				_put(here, _key(key.trim_suffix(_key("", place)), here_at), here_at, after.get(place, NO_CHANGE))
 	_show(machine, stat, here)
 
 
 static func _change(machine: TWMachine, stat: StringName, source: String, change: Callable) -> void:
 	var parts := _parts(machine, stat)
-	var driven := machine.target if machine.is_global_value(stat) else null
-	var place := driven.get_path() if driven and driven.is_inside_tree() else ^""
+	var place := _place(machine, stat)
 	var key := _key(source, place)
 	var shares: Dictionary = parts.changes.get(key, {})
 	for oldest: NodePath in {} if shares.has(place) else shares:
 		# Left from an earlier scene, by who had this name there.
-		if not driven.has_node(oldest):
+		if not machine.target.has_node(oldest):
 			shares[place] = shares[oldest]
 			shares.erase(oldest)
 		break
@@ -79,6 +81,11 @@ static func _change(machine: TWMachine, stat: StringName, source: String, change
 
 
 ## In a global value each node that is driven has a share of its own, and goes on with it in the next scene by its name.
+static func _place(machine: TWMachine, stat: StringName) -> NodePath:
+	var driven := machine.target if machine.is_global_value(stat) else null
+	return driven.get_path() if driven and driven.is_inside_tree() else ^""
+
+
 static func _key(source: String, place: NodePath) -> String:
 	return source + " of " + place.get_name(place.get_name_count() - 1) if place else source
 

@@ -149,10 +149,8 @@ static bool operate(const Work<TWDictionaryAction> &work, Variant &r_held) {
 			answer(add_to_entry(work, table, key));
 			break;
 		case Does::KEYS_BY_VALUE_ASCENDING:
-			answer(names_by_value(table, false));
-			break;
 		case Does::KEYS_BY_VALUE_DESCENDING:
-			answer(names_by_value(table, true));
+			answer(names_by_value(table, work->operation == Does::KEYS_BY_VALUE_DESCENDING));
 			break;
 	}
 	return true;

@@ -15,15 +15,12 @@ class TWCountItemAction : public ItemAction {
 	StringName store_in = "how many";
 
 	String summary_default() const override {
-		const String bag = name_in_line(bag_path, "the inventory");
-		switch (counts) {
-			case SLOTS_FREE:
-				return vformat("Count the slots %s has free into %s", bag, store_in);
-			case STACKS_USED:
-				return vformat("Count the slots %s has in use into %s", bag, store_in);
-			default:
-				return vformat("Count the %s in %s into %s", item_in_line(*this), bag, store_in);
-		}
+		static constexpr const char *lines[] = { "Count the {item} in {bag} into {answer}",
+			"Count the slots {bag} has in use into {answer}", "Count the slots {bag} has free into {answer}" };
+		return line_for(counts, lines,
+				{ { "item", item_in_line(*this) }, { "bag", name_in_line(bag_path, "the inventory") },
+						{ "answer", store_in } },
+				ONE_ITEM);
 	}
 
 	TW_WARNING(_warn, TWMachineBase *m, int32_t index, int32_t which) {

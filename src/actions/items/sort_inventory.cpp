@@ -15,15 +15,9 @@ class TWSortInventoryAction : public TWMachineAction {
 	int64_t order = BY_NAME;
 
 	String summary_default() const override {
-		const String bag = name_in_line(bag_path, "the inventory");
-		switch (order) {
-			case BY_RARITY:
-				return vformat("Order %s with the rarest first", bag);
-			case BY_TYPE:
-				return vformat("Order %s by what things are", bag);
-			default:
-				return vformat("Order %s by name", bag);
-		}
+		static constexpr const char *lines[] = { "Order {bag} by name", "Order {bag} by what things are",
+			"Order {bag} with the rarest first" };
+		return line_for(order, lines, { { "bag", name_in_line(bag_path, "the inventory") } }, BY_NAME);
 	}
 
 	TW_PLAIN_WARNING(_warn,

@@ -124,10 +124,8 @@ static bool take_back(Work<TWRunTemplateAction> &work, bool is_done) {
 		const Variant value = own_copy(inner->get_value(name));
 		if (const Variant made_of = held_parts(inner, name)) {
 			handed[parts_of(name)] = own_copy(made_of);
-		} else if (!handed.has(name)) {
-			changed[name] = value;
-		} else if (!same_value(value, handed[name])) {
-			changed[name] = changed_too(work.variable(name), handed[name], value);
+		} else if (!handed.has(name) || !same_value(value, handed[name])) {
+			changed[name] = changed_too(work.variable(name), handed.get(name, Variant()), value);
 		}
 		take_over_boosts(work.machine, inner, name);
 		handed[name] = own_copy(value);

@@ -36,12 +36,17 @@ static func new_run() -> void:
 static func give(machine: TWMachine, item: Resource) -> void:
 	_seen[item.key()] = true
 	_given[item.key()] = _given.get(item.key(), 0) + 1
-	_make(machine, item.changes, _gift(item, _gifts(machine, item) + 1))
+	_make(machine, item.changes, "given " + item.key(), true)
 
 
 static func take_away(machine: TWMachine, item: Resource) -> void:
 	_given[item.key()] = maxi(_given.get(item.key(), 0) - 1, 0)
-	_undo(machine, item.changes, _gift(item, _gifts(machine, item)))
+	for i in item.changes.size():
+		if is_instance_valid(machine):
+			var change: Resource = item.changes[i]
+			var amount: float = 0.0 if change.multiplies else change.amount
+			var factor: float = change.amount if change.multiplies else 1.0
+			Stats.take_one_away(machine, change.stat, _source("given " + item.key(), i), amount, factor)
 
 
 static func apply_changes(machine: TWMachine, item: Resource) -> void:
@@ -78,29 +83,17 @@ static func no_machine_words(machine: TWMachine, path: NodePath) -> String:
 	return "%s has no Machine on it" % node.name if node else "the node named in On was not found"
 
 
-## Each gift changes the stats by itself, so that one can be taken back.
-static func _gift(item: Resource, number: int) -> String:
-	return "given %s %d" % [item.key(), number]
-
-
-static func _gifts(machine: TWMachine, item: Resource) -> int:
-	var number := 0
-	while item.changes and Stats.has_change(machine, item.changes[0].stat, _source(_gift(item, number + 1), 0)):
-		number += 1
-	return number
-
-
 ## Several changes of an item may be to the same stat.
 static func _source(item: String, change: int) -> String:
 	return "%s, %d" % [item, change + 1]
 
 
 ## Whoever watches a stat may free the machine.
-static func _make(machine: Variant, changes: Array, item: String) -> void:
+static func _make(machine: Variant, changes: Array, item: String, stack := false) -> void:
 	for i in changes.size():
 		if is_instance_valid(machine):
 			var change_stat := Stats.multiply if changes[i].multiplies else Stats.add
-			change_stat.call(machine, changes[i].stat, _source(item, i), changes[i].amount, false)
+			change_stat.call(machine, changes[i].stat, _source(item, i), changes[i].amount, stack)
 
 
 static func _undo(machine: Variant, changes: Array, item: String) -> void:

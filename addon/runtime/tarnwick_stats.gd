@@ -21,12 +21,12 @@ static func take_away(machine: TWMachine, stat: StringName, source: String) -> v
 	_change(machine, stat, source, func(_was: Array) -> Array: return NO_CHANGE)
 
 
-static func has_change(machine: TWMachine, stat: StringName, source: String) -> bool:
-	var found := []
+## One of several that came on top of each other.
+static func take_one_away(machine: TWMachine, stat: StringName, source: String, amount: float, factor: float) -> void:
 	_change(machine, stat, source, func(was: Array) -> Array:
-		found.append(was != NO_CHANGE)
-		return was)
-	return found[0]
+		var left := [was[0] - amount, was[1] / factor if factor else 1.0]
+		var was_last := is_zero_approx(left[0]) and is_equal_approx(left[1], 1.0)
+		return NO_CHANGE if was_last or was == NO_CHANGE else left)
 
 
 ## What variables will hold once these changes have run out, each given as its stat, its source and whose it is. Without

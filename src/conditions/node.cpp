@@ -14,15 +14,9 @@ class TWNodeCondition : public TWMachineCondition {
 	StringName group;
 
 	String summary_default() const override {
-		const String subject = node_variable.is_empty() ? name_in_line(node_path) : String(node_variable);
-		switch (test) {
-			case IS_VISIBLE:
-				return vformat("%s is visible", subject);
-			case IN_GROUP:
-				return vformat("%s is in %s", subject, group);
-			default:
-				return vformat("%s still exists", subject);
-		}
+		static constexpr const char *lines[] = { "{node} still exists", "{node} is in {group}", "{node} is visible" };
+		return line_for(test, lines,
+				{ { "node", name_or(node_variable, name_in_line(node_path)) }, { "group", group } }, EXISTS);
 	}
 };
 

@@ -19,16 +19,14 @@ class TWRandomVectorAction : public TWMachineAction {
 	StringName store_in;
 
 	String summary_default() const override {
-		const String middle = name_in_line(center_node, said(center));
-		switch (shape) {
-			case IN_CIRCLE:
-				return vformat("%s = a random place within %s of %s", store_in, number(radius), middle);
-			case IN_BOX:
-				return vformat("%s = a random place in a box %s across, around %s", store_in, said(size), middle);
-			default:
-				return vformat("%s = a random direction%s", store_in,
-						Math::is_equal_approx(length, 1.0) ? String() : vformat(", %s long", number(length)));
-		}
+		static constexpr const char *lines[] = { "{answer} = a random direction{long}",
+			"{answer} = a random place in a box {size} across, around {middle}",
+			"{answer} = a random place within {radius} of {middle}" };
+		const String how_long = Math::is_equal_approx(length, 1.0) ? String() : vformat(", %s long", number(length));
+		return line_for(shape, lines,
+				{ { "answer", store_in }, { "long", how_long }, { "size", said(size) }, { "radius", number(radius) },
+						{ "middle", name_in_line(center_node, said(center)) } },
+				DIRECTION);
 	}
 
 	TW_BOUND(Vector2, random_in_2d, const Variant &middle) const;

@@ -25,15 +25,10 @@ class TWSetModulateAction : public FadingAction {
 	String summary_default() const override {
 		const String what =
 				vformat("%s's %s", name_in_line(node_path), property == SELF_MODULATE ? "Self Modulate" : "Modulate");
-		const String fade = over_seconds(duration);
-		switch (change) {
-			case ALPHA:
-				return vformat("Set %s alpha to %s%s", what, number(alpha), fade);
-			case COLOR:
-				return vformat("Set %s colour to %s%s", what, said(Color(color, 1)), fade);
-			default:
-				return vformat("Set %s to %s%s", what, said(color), fade);
-		}
+		const String to = change == ALPHA ? " alpha to " + number(alpha)
+				: change == COLOR		  ? " colour to " + said(Color(color, 1))
+										  : " to " + said(color);
+		return "Set " + what + to + over_seconds(duration);
 	}
 
 	// The colour, how see-through it is, or both.

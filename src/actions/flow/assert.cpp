@@ -25,14 +25,8 @@ class TWAssertAction : public TWCheckAction {
 	TWAssertAction();
 
 	String summary_default() const override {
-		switch (when_false) {
-			case QUIT:
-				return vformat("Make sure %s, or close the game", question());
-			case CARRY_ON:
-				return vformat("Make sure %s, or say so", question());
-			default:
-				return vformat("Make sure %s, or pause the game", question());
-		}
+		static constexpr const char *ends[] = { "pause the game", "close the game", "say so" };
+		return vformat("Make sure %s, or %s", question(), line_for(when_false, ends, {}, PAUSE));
 	}
 	bool finishes_as_it_starts_default() const override {
 		return repeats() || condition.is_null() || !condition->get_wait_for_actions();

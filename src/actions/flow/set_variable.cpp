@@ -31,22 +31,13 @@ class TWSetVariableAction : public TWMachineAction {
 };
 
 String TWSetVariableAction::summary_default() const {
-	const char *each_second = per_second && repeats() ? " per second" : "";
-	switch (operation) {
-		case ADD:
-			if (is_number(value) && as_number(value) < 0 && is_typed_in("value")) {
-				return vformat("%s -= %s%s", variable_name, said(value).trim_prefix("-"), each_second);
-			}
-			return vformat("%s += %s%s", variable_name, said(value), each_second);
-		case SUBTRACT:
-			return vformat("%s -= %s%s", variable_name, said(value), each_second);
-		case MULTIPLY:
-			return vformat("%s *= %s", variable_name, said(value));
-		case TOGGLE:
-			return vformat("Toggle %s", variable_name);
-		default:
-			return vformat("%s = %s", variable_name, said(value));
-	}
+	static constexpr const char *lines[] = { "{variable} = {value}", "{variable} += {value}{pace}",
+		"{variable} *= {value}", "Toggle {variable}", "{variable} -= {value}{pace}" };
+	const bool takes_away = operation == ADD && is_number(value) && as_number(value) < 0 && is_typed_in("value");
+	return line_for(takes_away ? SUBTRACT : operation, lines,
+			{ { "variable", variable_name }, { "value", takes_away ? said(value).trim_prefix("-") : said(value) },
+					{ "pace", per_second && repeats() ? " per second" : "" } },
+			SET);
 }
 
 // Works it out for numbers, places and colours. A number stands for itself on every side, and in a colour beside an

@@ -18,14 +18,10 @@ class TWWarpMouseAction : public ActionThatEnds {
 	NodePath node_path;
 
 	String summary_default() const override {
-		switch (where) {
-			case A_NODE:
-				return vformat("Move the mouse pointer onto %s", name_in_line(node_path));
-			case A_PLACE:
-				return vformat("Move the mouse pointer to %s", said(position));
-			default:
-				return "Move the mouse pointer to the middle of the screen";
-		}
+		const String place = where == A_NODE ? "onto " + name_in_line(node_path)
+				: where == A_PLACE			 ? "to " + said(position)
+											 : String("to the middle of the screen");
+		return "Move the mouse pointer " + place;
 	}
 
 	// Where the pointer would go, or nil.

@@ -36,17 +36,12 @@ class TWDashAction : public CharacterAction {
 	};
 
 	String summary_default() const override {
-		const String far = amount_in_line(distance, distance_variable);
-		switch (way) {
-			case TOWARD_A_NODE:
-				return vformat("Dash %s at %s", far, name_in_line(toward_path));
-			case A_DIRECTION:
-				return vformat("Dash %s along %s", far, name_or(direction_variable, "a direction"));
-			case THE_WAY_IT_IS_FACING:
-				return vformat("Dash %s ahead", far);
-			default:
-				return vformat("Dash %s the way it is going", far);
-		}
+		static constexpr const char *lines[] = { "Dash {far} the way it is going", "Dash {far} ahead",
+			"Dash {far} along {direction}", "Dash {far} at {node}" };
+		return line_for(way, lines,
+				{ { "far", amount_in_line(distance, distance_variable) }, { "node", name_in_line(toward_path) },
+						{ "direction", name_or(direction_variable, "a direction") } },
+				THE_WAY_IT_IS_MOVING);
 	}
 
 	TW_WARNING(_warn_dash, TWMachineBase *m, int32_t index, int32_t which, Object *body) {

@@ -24,18 +24,11 @@ class TWSetGravityAction : public TWMachineAction {
 	};
 
 	String summary_default() const override {
-		const String who = name_in_line(node_path);
-		const char *until = reset_on_exit ? ", until the state ends" : "";
-		switch (change) {
-			case GRAVITY_SCALE:
-				return vformat("Gravity for %s at %s times usual%s", who, number(strength), until);
-			case UPSIDE_DOWN:
-				return vformat("%s falls up%s", who, until);
-			case RIGHT_WAY_UP:
-				return vformat("%s falls down%s", who, until);
-			default:
-				return vformat("Flip gravity for %s%s", who, until);
-		}
+		static constexpr const char *lines[] = { "Gravity for {who} at {strength} times usual{until}",
+			"{who} falls up{until}", "{who} falls down{until}", "Flip gravity for {who}{until}" };
+		return line_for(change, lines,
+				{ { "who", name_in_line(node_path) }, { "strength", number(strength) },
+						{ "until", reset_on_exit ? ", until the state ends" : "" } });
 	}
 
 	TW_WARNING(_warn_set_gravity, TWMachineBase *m, int32_t index, int32_t which, Node *body) {

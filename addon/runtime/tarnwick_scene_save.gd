@@ -6,6 +6,7 @@ extends RefCounted
 ## action or a script has made without a file is theirs to see to, and what lies on a layer over the game, such as the menu
 ## that saves it, goes its own way.
 
+const Bag := preload("bag.gd")
 const CarryOver := preload("tarnwick_carry_over.gd")
 const Music := preload("tarnwick_music.gd")
 const Text := preload("saved_text.gd")
@@ -17,6 +18,8 @@ static var _file: PackedScene
 var _scene: Node
 ## What was made from each file, to compare with.
 var _originals := {}
+## The bags of whoever comes through a door.
+var _brought: Array[Node] = []
 
 
 static func save(saving: TWMachine, path: String) -> bool:
@@ -111,7 +114,7 @@ func _go_back_to(saved: Dictionary, loading: TWMachine) -> void:
 		var record: Dictionary = found[where][2]
 		if record.has("machine"):
 			CarryOver.prepare(node, Text.given_back(record.machine, there))
-		elif original and not node is TWMachine:
+		elif original and not node is TWMachine and not node in _brought:
 			_set_up(node, original, record, there)
 	Music.go_on_with(_scene.get_tree(), Text.given_back(saved.music, there))
 	CarryOver.go_on(loading)
@@ -123,6 +126,7 @@ func _find(node: Node, where: String, original: Node, record: Dictionary, loadin
 		if not _scene.is_node_ready() and CarryOver.has_come_through_a_door(node):
 			# He keeps what he brings.
 			record = {}
+			_brought.append_array(Bag.all_on(node.target))
 		elif node.is_running() and node != loading:
 			node.stop()
 	found[where] = [node, original, record]

@@ -18,7 +18,7 @@ static var _file: PackedScene
 var _scene: Node
 ## What was made from each file, to compare with.
 var _originals := {}
-## Who comes back, with his parent. The others may look for him as soon as they go on.
+## Who comes back, with his parent and whom he comes after. The others may look for him as soon as they go on.
 var _joining := {}
 ## The bags of whoever comes through a door.
 var _brought: Array[Node] = []
@@ -120,7 +120,7 @@ func _go_back_to(saved: Dictionary, loading: TWMachine) -> void:
 		elif original and not node is TWMachine and not node in _brought:
 			_set_up(node, original, record, there)
 	for node: Node in _joining:
-		var join := _join.bind(node, _joining[node], _scene)
+		var join := _join.bindv([node] + _joining[node] + [_scene])
 		if _scene.is_node_ready():
 			join.call()
 		else:
@@ -153,6 +153,7 @@ func _find(node: Node, where: String, original: Node, record: Dictionary, loadin
 			wanted.get_or_add(part.name, null)
 		elif not wanted.has(part.name):
 			_take_away(part, loading)
+	var before: Node
 	for part: StringName in wanted:
 		var there := node.get_node_or_null(NodePath(part))
 		if there and there.is_queued_for_deletion():
@@ -162,13 +163,15 @@ func _find(node: Node, where: String, original: Node, record: Dictionary, loadin
 		if not there and wanted[part]:
 			there = wanted[part].duplicate()
 			there.name = part
-			_joining[there] = node
+			_joining[there] = [node, before]
 		if there:
+			before = there
 			_find(there, where.path_join(part).simplify_path(), wanted[part], below.get(part, {}), loading, found)
 
 
-static func _join(node: Node, parent: Node, scene: Node) -> void:
+static func _join(node: Node, parent: Node, before: Node, scene: Node) -> void:
 	parent.add_child(node)
+	parent.move_child(node, before.get_index() + 1 if before else 0)
 	node.owner = scene
 
 

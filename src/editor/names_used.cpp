@@ -45,19 +45,11 @@ static String text_held_in(const Object *object, const StringName &setting) {
 Array godot::shown_settings(const Object *p_object, const Array &settings) {
 	ERR_FAIL_NULL_V(p_object, Array());
 	Array shown;
-	LocalVector<PropertyInfo> properties;
 	for (const StringName setting : settings) {
-		if (text_held_in(p_object, setting).is_empty()) {
-			continue;
-		}
-		if (properties.is_empty()) {
-			properties = properties_of(p_object);
-		}
-		for (const PropertyInfo &property : properties) {
-			if (property.name == setting && (property.usage & PROPERTY_USAGE_EDITOR)) {
-				shown.push_back(setting);
-				break;
-			}
+		const bool is_set = !text_held_in(p_object, setting).is_empty();
+		const std::optional<PropertyInfo> property = is_set ? property_of(p_object, setting) : std::nullopt;
+		if (property && (property->usage & PROPERTY_USAGE_EDITOR)) {
+			shown.push_back(setting);
 		}
 	}
 	return shown;

@@ -6,6 +6,7 @@ extends RefCounted
 ## action or a script has made without a file is theirs to see to, and what lies on a layer over the game, such as the menu
 ## that saves it, goes its own way.
 
+const Bag := preload("bag.gd")
 const CarryOver := preload("tarnwick_carry_over.gd")
 const Music := preload("tarnwick_music.gd")
 const Text := preload("saved_text.gd")
@@ -17,6 +18,10 @@ static var _file: PackedScene
 var _scene: Node
 ## What was made from each file, to compare with.
 var _originals := {}
+## Who comes back, with his parent and whom he comes after. The others may look for him as soon as they go on.
+var _joining := {}
+## The bags of whoever comes through a door.
+var _brought: Array[Node] = []
 
 
 static func save(saving: TWMachine, path: String) -> bool:
@@ -68,20 +73,21 @@ func _origin_of(node: Node) -> Array:
 	return []
 
 
+## Who is on his way out counts as gone.
 static func _parts_of(node: Node) -> Array:
-	return node.get_children().filter(func(part: Node) -> bool: return not part is CanvasLayer) if node else []
+	return node.get_children().filter(func(part: Node) -> bool:
+		return not part is CanvasLayer and not part.is_queued_for_deletion()) if node else []
 
 
 func _record_of(node: Node, from: Array, original := _original(from)) -> Dictionary:
 	var record := {from = from, below = {}}
 	for part in _parts_of(original):
-		if not node.has_node(NodePath(part.name)):
-			record.below[part.name] = null
+		record.below[part.name] = null
 	for part in _parts_of(node):
 		var there := original.get_node_or_null(NodePath(part.name)) if original else null
-		var of_part := _record_of(part, [], there) if there else _record_of(part, _origin_of(part))
-		if of_part:
-			record.below[part.name] = of_part
+		record.below[part.name] = _record_of(part, [], there) if there else _record_of(part, _origin_of(part))
+		if record.below[part.name] == {}:
+			record.below.erase(part.name)
 	if node is TWMachine and original:
 		record.machine = Text.of(CarryOver.state_of(node), _scene)
 	elif original:
@@ -111,8 +117,14 @@ func _go_back_to(saved: Dictionary, loading: TWMachine) -> void:
 		var record: Dictionary = found[where][2]
 		if record.has("machine"):
 			CarryOver.prepare(node, Text.given_back(record.machine, there))
-		elif original and not node is TWMachine:
+		elif original and not node is TWMachine and not node in _brought:
 			_set_up(node, original, record, there)
+	for node: Node in _joining:
+		var join := _join.bindv([node] + _joining[node] + [_scene])
+		if _scene.is_node_ready():
+			join.call()
+		else:
+			join.call_deferred()
 	Music.go_on_with(_scene.get_tree(), Text.given_back(saved.music, there))
 	CarryOver.go_on(loading)
 
@@ -123,6 +135,7 @@ func _find(node: Node, where: String, original: Node, record: Dictionary, loadin
 		if not _scene.is_node_ready() and CarryOver.has_come_through_a_door(node):
 			# He keeps what he brings.
 			record = {}
+			_brought.append_array(Bag.all_on(node.target))
 		elif node.is_running() and node != loading:
 			node.stop()
 	found[where] = [node, original, record]
@@ -140,16 +153,26 @@ func _find(node: Node, where: String, original: Node, record: Dictionary, loadin
 			wanted.get_or_add(part.name, null)
 		elif not wanted.has(part.name):
 			_take_away(part, loading)
+	var before: Node
 	for part: StringName in wanted:
 		var there := node.get_node_or_null(NodePath(part))
+		if there and there.is_queued_for_deletion():
+			# Its name is free at once.
+			there.name = "Leaving"
+			there = null
 		if not there and wanted[part]:
 			there = wanted[part].duplicate()
 			there.name = part
-			# Nodes may still be getting ready.
-			node.add_child.call_deferred(there)
-			there.set_owner.call_deferred(_scene)
+			_joining[there] = [node, before]
 		if there:
+			before = there
 			_find(there, where.path_join(part).simplify_path(), wanted[part], below.get(part, {}), loading, found)
+
+
+static func _join(node: Node, parent: Node, before: Node, scene: Node) -> void:
+	parent.add_child(node)
+	parent.move_child(node, before.get_index() + 1 if before else 0)
+	node.owner = scene
 
 
 static func _take_away(node: Node, loading: TWMachine) -> void:

@@ -6,6 +6,8 @@
 #include <godot_cpp/templates/local_vector.hpp>
 #include <godot_cpp/variant/typed_array.hpp>
 
+#include <optional>
+
 namespace godot {
 
 // What every resource has of the engine's own and a game maker has no use for.
@@ -43,6 +45,15 @@ inline LocalVector<PropertyInfo> records_of(const TypedArray<Dictionary> &p_prop
 // As the inspector gets them.
 inline LocalVector<PropertyInfo> properties_of(const Object *p_object) {
 	return records_of(p_object->get_property_list());
+}
+
+inline std::optional<PropertyInfo> property_of(const Object *p_object, const StringName &p_name) {
+	for (const PropertyInfo &property : properties_of(p_object)) {
+		if (property.name == p_name) {
+			return property;
+		}
+	}
+	return std::nullopt;
 }
 
 } // namespace godot

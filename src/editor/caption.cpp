@@ -309,35 +309,22 @@ String godot::swap_the_part_that_changed(const String &said, const String &marke
 }
 
 PackedInt64Array godot::choices_of(Object *object, const StringName &setting) {
-	if (!object) {
-		return PackedInt64Array();
-	}
 	PackedInt64Array choices;
-	for (const PropertyInfo &property : properties_of(object)) {
-		if (property.name != setting || property.type != Variant::INT || property.hint != PROPERTY_HINT_ENUM) {
-			continue;
-		}
-		int64_t next = 0;
-		for (const String &choice : property.hint_string.split(",")) {
-			const int64_t colon = choice.find(":");
-			next = colon < 0 ? next : choice.substr(colon + 1).to_int();
-			choices.push_back(next++);
-		}
-		break;
+	const std::optional<PropertyInfo> property = object ? property_of(object, setting) : std::nullopt;
+	if (!property || property->type != Variant::INT || property->hint != PROPERTY_HINT_ENUM) {
+		return choices;
+	}
+	int64_t next = 0;
+	for (const String &choice : property->hint_string.split(",")) {
+		const int64_t colon = choice.find(":");
+		next = colon < 0 ? next : choice.substr(colon + 1).to_int();
+		choices.push_back(next++);
 	}
 	return choices;
 }
 
 bool godot::has_setting(Object *object, const StringName &setting) {
-	if (!object) {
-		return false;
-	}
-	for (const PropertyInfo &property : properties_of(object)) {
-		if (property.name == setting) {
-			return true;
-		}
-	}
-	return false;
+	return object && property_of(object, setting);
 }
 
 VariablesBySetting godot::variables_behind(Object *object) {

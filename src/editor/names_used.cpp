@@ -45,20 +45,11 @@ static String text_held_in(const Object *object, const StringName &setting) {
 Array godot::shown_settings(const Object *p_object, const Array &settings) {
 	ERR_FAIL_NULL_V(p_object, Array());
 	Array shown;
-	LocalVector<PropertyInfo> properties;
-	for (int64_t i = 0; i < settings.size(); i++) {
-		const StringName setting = settings[i];
-		if (text_held_in(p_object, setting).is_empty()) {
-			continue;
-		}
-		if (properties.is_empty()) {
-			properties = properties_of(p_object);
-		}
-		for (const PropertyInfo &property : properties) {
-			if (property.name == setting && (property.usage & PROPERTY_USAGE_EDITOR)) {
-				shown.push_back(setting);
-				break;
-			}
+	for (const StringName setting : settings) {
+		const bool is_set = !text_held_in(p_object, setting).is_empty();
+		const std::optional<PropertyInfo> property = is_set ? property_of(p_object, setting) : std::nullopt;
+		if (property && (property->usage & PROPERTY_USAGE_EDITOR)) {
+			shown.push_back(setting);
 		}
 	}
 	return shown;
@@ -73,8 +64,8 @@ static void add_once(PackedStringArray &names, const String &name) {
 PackedStringArray godot::names_held_in(const Object *p_object, const Array &settings) {
 	ERR_FAIL_NULL_V(p_object, PackedStringArray());
 	PackedStringArray names;
-	for (int64_t i = 0; i < settings.size(); i++) {
-		add_once(names, text_held_in(p_object, settings[i]));
+	for (const StringName setting : settings) {
+		add_once(names, text_held_in(p_object, setting));
 	}
 	return names;
 }
@@ -100,11 +91,9 @@ PackedStringArray godot::variables_written_by(const Object *object) {
 PackedStringArray godot::events_sent_by(const Object *object) {
 	const Array settings = naming_settings(object);
 	PackedStringArray events = names_held_in(object, shown_settings(object, settings[EVENTS]));
-	const Array lists = settings[EVENT_LISTS];
-	for (int64_t i = 0; i < lists.size(); i++) {
-		const Array list = object->get(lists[i]);
-		for (int64_t j = 0; j < list.size(); j++) {
-			add_once(events, StringName(list[j]));
+	for (const StringName list : Array(settings[EVENT_LISTS])) {
+		for (const StringName event : Array(object->get(list))) {
+			add_once(events, event);
 		}
 	}
 	return events;
@@ -126,10 +115,9 @@ static void add_variables_named_in(const Object *object, TypedArray<StringName> 
 
 TypedArray<StringName> godot::variables_used_by(const Object *object, const VariablesBySetting &from_variables) {
 	TypedArray<StringName> used;
-	const Array variables = from_variables.values();
-	for (int64_t i = 0; i < variables.size(); i++) {
-		if (!used.has(variables[i])) {
-			used.push_back(variables[i]);
+	for (const Variant &variable : from_variables.values()) {
+		if (!used.has(variable)) {
+			used.push_back(variable);
 		}
 	}
 	add_variables_named_in(object, used);

@@ -65,9 +65,7 @@ bool SettingsFromVariables::read_again(Object *p_object, TWMachineBase *p_machin
 void SettingsFromVariables::find_sources(const Object *p_object, const KindRecord *p_kind) {
 	named_last = variables.duplicate();
 	sources.clear();
-	const Array settings = variables.keys();
-	for (int64_t i = 0; i < settings.size(); i++) {
-		const StringName setting = settings[i];
+	for (const StringName setting : variables.keys()) {
 		const SettingRecord *declared = p_kind ? p_kind->setting(setting) : nullptr;
 		sources.push_back({ setting, variables[setting], typed_in.get_or_add(setting, p_object->get(setting)),
 				declared ? declared->takes_any_type : is_of_any_type(kind_of(p_object), setting),

@@ -240,7 +240,7 @@ CompiledAction::CompiledAction(Object *p_action) : action(p_action), ours(Object
 	if (ours) {
 		wants_physics = ours->wants_physics();
 		wants_updates = ours->has_update() && ours->needs_every_tick();
-		works_after_finishing = ours->works_after_finishing();
+		works_after_finishing = ours->has_update() && ours->works_after_finishing();
 		has_exit = ours->has_exit();
 		return;
 	}

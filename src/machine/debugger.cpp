@@ -182,10 +182,9 @@ void TWMachine::_report_values() {
 		return;
 	}
 	const Dictionary now = get_values();
-	const Array names = now.keys();
 	TypedDictionary<String, String> texts;
-	for (int64_t i = 0; i < names.size(); i++) {
-		texts[String(names[i])] = now[names[i]].stringify();
+	for (const StringName name : now.keys()) {
+		texts[String(name)] = now[name].stringify();
 	}
 	tell("tarnwick:values", Array::make(path_of(this), texts));
 }

@@ -69,8 +69,8 @@ void EventBoard::set_heard_by_quests(const Array &p_events) {
 	for (KeyValue<StringName, Listeners> &known : lists.get()) {
 		known.value.is_heard_by_quests = false;
 	}
-	for (int64_t i = 0; i < p_events.size(); i++) {
-		of(p_events[i]).is_heard_by_quests = true;
+	for (const StringName event : p_events) {
+		of(event).is_heard_by_quests = true;
 	}
 }
 

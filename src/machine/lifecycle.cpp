@@ -98,10 +98,10 @@ void Interpreter::resume(const Array &p_leaves) {
 
 	LocalVector<HeldState> leaves;
 	LocalVector<HeldState> over;
-	for (int64_t i = 0; i < p_leaves.size(); i++) {
+	for (const Variant &listed : p_leaves) {
 		// One in a list of its own had done all that it does.
-		const bool is_over = p_leaves[i].get_type() == Variant::ARRAY;
-		const Ref<Resource> leaf = is_over ? Array(p_leaves[i]).front() : p_leaves[i];
+		const bool is_over = listed.get_type() == Variant::ARRAY;
+		const Ref<Resource> leaf = is_over ? Array(listed).front() : listed;
 		if (leaf.is_valid()) {
 			leaves.push_back(HeldState(leaf.ptr()));
 		}

@@ -522,6 +522,7 @@ void TWMachine::_bind_methods() {
 	TW_BIND(_report_actions);
 	TW_BIND(_report_values);
 	TW_BIND(start);
+	TW_BIND(is_about_to_start);
 	TW_BIND(all_states);
 	TW_BIND_STATIC(_fit_to, "now", "data");
 	TW_BIND(_ask_the_agent, "agent", "body");

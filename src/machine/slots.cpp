@@ -323,8 +323,7 @@ void TWMachineBase::rest_until(int32_t index, const Array &wakers) {
 		return;
 	}
 	const int64_t serial = run->serial;
-	for (int64_t i = 0; i < wakers.size(); i++) {
-		const Array waker = wakers[i];
+	for (const Array waker : wakers) {
 		Object *source = waker.size() < 2 ? nullptr : object_in(waker[0]);
 		if (!source) {
 			continue;

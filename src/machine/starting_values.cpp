@@ -84,17 +84,16 @@ void TWMachine::_learn_limits() {
 	}
 	// A variable may be the limit of another and have one itself, so this goes round until nothing gives way.
 	constexpr int most_rounds = 8;
-	const Array names = limits.keys();
 	bool has_changed = true;
 	for (int round = 0; has_changed && round < most_rounds; round++) {
 		has_changed = false;
-		for (int64_t i = 0; i < names.size(); i++) {
-			if (!values.has(names[i])) {
+		for (const StringName name : limits.keys()) {
+			if (!values.has(name)) {
 				continue;
 			}
-			const Variant limited = _within_limits(names[i], values[names[i]]);
-			has_changed = has_changed || limited != values[names[i]];
-			values[names[i]] = limited;
+			const Variant limited = _within_limits(name, values[name]);
+			has_changed = has_changed || limited != values[name];
+			values[name] = limited;
 		}
 	}
 }

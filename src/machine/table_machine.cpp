@@ -51,9 +51,7 @@ void TWMachineCore::compile() {
 
 	for (int64_t i = 0; i < entries.size(); i++) {
 		Object *entry = entries[i];
-		const Array transitions = entry ? Array(entry->get(TW_NAME("transitions"))) : Array();
-		for (int64_t j = 0; j < transitions.size(); j++) {
-			Object *transition = transitions[j];
+		for (Object *transition : entry ? Array(entry->get(TW_NAME("transitions"))) : Array()) {
 			if (!transition) {
 				continue;
 			}

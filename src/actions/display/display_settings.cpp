@@ -132,9 +132,7 @@ static void store_settings(Work<TWDisplaySettingsAction> &work, const Window *ro
 	found[work->store_borderless_in] = root->get_flag(Window::FLAG_BORDERLESS);
 	found[work->store_scaling_3d_scale_in] = root->get_scaling_3d_scale();
 	found[work->store_window_position_in] = Vector2(DisplayServer::get_singleton()->window_get_position());
-	const Array variables = found.keys();
-	for (int64_t i = 0; i < variables.size(); i++) {
-		const StringName variable = variables[i];
+	for (const StringName variable : found.keys()) {
 		const Variant value = found[variable];
 		if (!work.store_fitted(variable, value)) {
 			TW_WARN(work, _warn_store, variable, work.variable(variable), value);

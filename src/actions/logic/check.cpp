@@ -157,8 +157,7 @@ static void rest_in_lane(Work<TWCheckAction> &work, const TWDistanceCondition &d
 // Whoever would say that it is time to ask may go, and another take its place.
 static Array with_departures(const Array &wakers) {
 	Array all = wakers.duplicate();
-	for (int64_t i = 0; i < wakers.size(); i++) {
-		const Array waker = wakers[i];
+	for (const Array waker : wakers) {
 		if (Node *source = waker.is_empty() ? nullptr : as_node(waker[0])) {
 			all.push_back(Array::make(source, "tree_exited"));
 		}

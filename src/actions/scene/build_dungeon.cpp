@@ -91,10 +91,9 @@ public:
 	void tell_room(Node *p_room, const Vector2i &p_cell, const String &p_kind) const {
 		hand(p_room, TW_NAME("room_kind"), p_kind);
 		hand(p_room, TW_NAME("room_cell"), Vector2(p_cell));
-		const Array names = sides.keys();
-		for (int64_t i = 0; i < names.size(); i++) {
-			if (Node *door = p_room->get_node_or_null("Door" + String(names[i]).capitalize())) {
-				const Variant join = key_of(p_cell, p_cell + Vector2i(sides[names[i]]));
+		for (const String side : sides.keys()) {
+			if (Node *door = p_room->get_node_or_null("Door" + side.capitalize())) {
+				const Variant join = key_of(p_cell, p_cell + Vector2i(sides[side]));
 				hand(door, TW_NAME("connected"), joins.has(join) || secret_joins.has(join));
 				hand(door, TW_NAME("secret"), secret_joins.has(join));
 			}
@@ -114,8 +113,8 @@ private:
 	}
 	static Dictionary keys_of(const Array &p_pairs) {
 		Dictionary keys;
-		for (int64_t i = 0; i < p_pairs.size(); i++) {
-			if (const Array pair = p_pairs[i]; pair.size() >= 2) {
+		for (const Array pair : p_pairs) {
+			if (pair.size() >= 2) {
 				keys[key_of(pair[0], pair[1])] = true;
 			}
 		}
@@ -131,8 +130,8 @@ private:
 } // namespace
 
 static bool are_all_picked(const Array &rooms) {
-	for (int64_t i = 0; i < rooms.size(); i++) {
-		if (holds_nothing(rooms[i])) {
+	for (const Variant &room : rooms) {
+		if (holds_nothing(room)) {
 			return false;
 		}
 	}
@@ -141,9 +140,7 @@ static bool are_all_picked(const Array &rooms) {
 
 // Its rooms last until the end of the frame, but the new ones need their names now.
 static void remove_last_floor(const Object *script) {
-	const Array records = Dictionary(script->get(TW_NAME("cells"))).values();
-	for (int64_t i = 0; i < records.size(); i++) {
-		const Array record = records[i];
+	for (const Array record : Dictionary(script->get(TW_NAME("cells"))).values()) {
 		const int64_t id = record.size() >= 2 ? whole_part(record[1]) : 0;
 		Node *room = node_by_id(uint64_t(id));
 		// One that was never ready is still waiting to be added.
@@ -175,11 +172,9 @@ static bool add_rooms(
 	// Another row of numbers than the one that made the layout.
 	const Ref<RandomNumberGenerator> chance = generator_from(uint64_t(seed) + 7919);
 	const Dictionary kinds = layout.whole.get("cells", Dictionary());
-	const Array cells = kinds.keys();
 	bool are_in = true;
-	for (int64_t i = 0; i < cells.size(); i++) {
-		const Vector2i cell = cells[i];
-		const String kind = kinds[cells[i]];
+	for (const Vector2i cell : kinds.keys()) {
+		const String kind = kinds[cell];
 		const Ref<PackedScene> scene = scene_for(*work, kind, *chance.ptr());
 		Node *room = scene.is_valid() && scene->can_instantiate() ? scene->instantiate() : nullptr;
 		if (!room) {

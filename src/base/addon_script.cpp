@@ -39,8 +39,11 @@ Node *AddonScript::child_of(const Node *p_node) {
 }
 
 Variant AddonScript::constant(const StringName &p_name) {
-	Script *loaded_script = Object::cast_to<Script>(loaded());
-	return loaded_script ? loaded_script->get_script_constant_map().get(p_name, Variant()) : Variant();
+	Dictionary &known = constants.get();
+	if (Script *with_them = known.is_empty() ? Object::cast_to<Script>(loaded()) : nullptr) {
+		known.merge(with_them->get_script_constant_map());
+	}
+	return known.get(p_name, Variant());
 }
 
 void godot::warn_once_for(Object *p_machine, const String &p_key, const String &p_text) {

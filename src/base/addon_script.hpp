@@ -34,6 +34,7 @@ public:
 private:
 	const char *path;
 	Ref<Resource> script;
+	Lasting<Dictionary> constants;
 
 	void release() override { script.unref(); }
 };

@@ -60,9 +60,10 @@ bool godot::says_where(const Variant &value) {
 }
 
 Variant godot::place_in_world_of(const Object *node, const Variant &value) {
-	if (!says_where(value)) {
-		return Variant();
-	}
+	return says_where(value) ? as_vector_for(node, value) : Variant();
+}
+
+Variant godot::as_vector_for(const Object *node, const Variant &value) {
 	return is_2d(node) ? Variant(as_vector2(value)) : Variant(as_vector3(value));
 }
 

@@ -37,6 +37,8 @@ Variant place_in_world_of(const Object *node, const Variant &value);
 // Vectors of any kind, and nodes by their position. Anything else is zero.
 Vector2 as_vector2(const Variant &value);
 Vector3 as_vector3(const Variant &value);
+// As the node takes it.
+Variant as_vector_for(const Object *node, const Variant &value);
 
 // Of length 1, or zero for what points nowhere.
 template <typename Vector>

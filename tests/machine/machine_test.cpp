@@ -572,6 +572,16 @@ TEST("States that lead straight back to one another stop the machine") {
 		looping->call("send_event", "again");
 	};
 	CHECK(!bool(play(test::design(Array::make(state)))->call("is_running")));
+
+	// One may have more to do when it is begun again, such as a row of things after a shorter one.
+	rounds = 0;
+	when_entered = [&](const String &, Object *looping, int64_t) {
+		looping->call("progress_made", test::tree(), rounds < 3 ? 3 : 6000);
+		if (++rounds < 6000) {
+			looping->call("send_event", "again");
+		}
+	};
+	CHECK(bool(play(test::design(Array::make(state)))->call("is_running")));
 	when_entered = nullptr;
 	take_told();
 

@@ -1,7 +1,6 @@
 #include "prompt.hpp"
 
 #include "base/addon_scripts.hpp"
-#include "base/cache.hpp"
 #include "base/name.hpp"
 #include "base/places.hpp"
 #include "base/values.hpp"
@@ -25,20 +24,10 @@ using namespace godot;
 
 namespace {
 
-// A script's constants come as a copy of them all.
-Cache<StringName, Variant> device_constants;
-Cache<StringName, Variant> input_constants;
-
-Variant constant_of(AddonScript &script, Cache<StringName, Variant> &known, const StringName &name) {
-	return known.get(name, [&](const StringName &wanted) { return script.constant(wanted); });
-}
-
 String key_for(SceneTree *tree, const StringName &input) {
 	const Variant device = addon::devices.call(TW_NAME("last_used"), tree);
-	const bool is_pad = !holds_nothing(device) &&
-			same_value(device, constant_of(addon::devices, device_constants, TW_NAME("GAMEPAD")));
-	const Variant kind =
-			constant_of(addon::input, input_constants, is_pad ? TW_NAME("GAMEPAD") : TW_NAME("KEYBOARD_AND_MOUSE"));
+	const bool is_pad = !holds_nothing(device) && same_value(device, addon::devices.constant(TW_NAME("GAMEPAD")));
+	const Variant kind = addon::input.constant(is_pad ? TW_NAME("GAMEPAD") : TW_NAME("KEYBOARD_AND_MOUSE"));
 	const auto text_in = [](const Variant &answer) { return is_text(answer) ? String(answer) : String(); };
 	String key = text_in(addon::input.call(TW_NAME("key_name"), input, kind));
 	if (key.is_empty()) {

@@ -89,13 +89,6 @@ static void play(Work<TWPlayRandomSoundAction> &work) {
 	}
 }
 
-static void end_loop(Work<TWPlayRandomSoundAction> &work) {
-	Node *player = player_in(work.memory());
-	if (player && is_temporary(player) && sound_loops(player->get(TW_NAME("stream")))) {
-		stop_player(player);
-	}
-}
-
 TW_DESCRIBE(TWPlayRandomSoundAction) {
 	kind.enter<play>();
 	kind.update<finish_when_ended>();

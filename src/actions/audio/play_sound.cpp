@@ -15,10 +15,6 @@ class TWPlaySoundAction : public ActionThatEnds {
 	bool wait_for_end = false;
 	StringName bus = "Effects";
 
-	struct Memory {
-		bool loops = false;
-	};
-
 	String summary_default() const override {
 		if (stream.is_null() && !player_path.is_empty()) {
 			return vformat("Play %s's own sound", name_in_line(player_path));
@@ -75,10 +71,6 @@ static void play_on_a_temporary_player(Work<TWPlaySoundAction> &work, Sound soun
 static void play(Work<TWPlaySoundAction> &work) {
 	const Sound sound = { work->stream, work->volume_db, own_pitch, work->bus };
 	const bool waits = work->wait_for_end;
-	const bool loops = sound_loops(sound.stream);
-	// Settled now: by the time the state is left, a variable may name another sound.
-	work.own().loops = loops;
-
 	Node *player = sound_player_at(work.machine, work->player_path);
 	if (sound.stream.is_null()) {
 		if (!player || holds_nothing(player->get(TW_NAME("stream")))) {
@@ -93,15 +85,8 @@ static void play(Work<TWPlaySoundAction> &work) {
 
 	if (!waits) {
 		work.finish();
-	} else if (loops) {
+	} else if (sound_loops(sound.stream)) {
 		TW_GIVE_UP(work, _warn_sound, NEVER_ENDS);
-	}
-}
-
-static void end_loop(Work<TWPlaySoundAction> &work) {
-	Node *player = player_in(work.memory());
-	if (player && is_temporary(player) && work.own().loops) {
-		stop_player(player);
 	}
 }
 

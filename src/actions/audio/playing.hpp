@@ -58,4 +58,13 @@ void finish_when_ended(Work<T> &work, double) {
 	}
 }
 
+// What would play for ever on a player of its own.
+template <typename T>
+void end_loop(Work<T> &work) {
+	Node *player = player_in(work.memory());
+	if (player && is_temporary(player) && sound_loops(player->get(TW_NAME("stream")))) {
+		stop_player(player);
+	}
+}
+
 } // namespace godot

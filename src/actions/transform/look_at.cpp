@@ -68,7 +68,7 @@ static Variant place_of_target(Work<TWLookAtAction> &work) {
 	const NodePath &path = work->look_at_path;
 	Node *target = path.is_empty() ? nullptr : work.node(path);
 	if (has_a_place(target)) {
-		return position_of(target);
+		return target;
 	}
 	// A variable may come to hold one later.
 	if (target || work->is_typed_in(TW_NAME("look_at_path")) || !(path.is_empty() || path == no_node())) {
@@ -99,7 +99,7 @@ static Vector3 way_to_face(Work<TWLookAtAction> &work, const Node *node, bool fl
 	const Variant place = work->face == TWLookAtAction::A_PLACE ? work->place
 			: work->face == TWLookAtAction::THE_MOUSE			? place_of_pointer(node)
 																: place_of_target(work);
-	return holds_nothing(place) ? Vector3() : in_its_world(as_vector3(place) - here);
+	return says_where(place) ? in_its_world(as_vector3(place) - here) : Vector3();
 }
 
 // How far there was to go, and how much of that is turned now. In radians.

@@ -48,10 +48,6 @@ bool godot::is_finite_value(const Variant &value) {
 	return is_number(value) ? Math::is_finite(real_t(double(value))) : as_vector3(value).is_finite();
 }
 
-Variant godot::as_vector_for(const Node *node, const Variant &value) {
-	return is_2d(node) ? Variant(as_vector2(value)) : Variant(as_vector3(value));
-}
-
 Variant godot::as_scale_for(const Node *node, const Variant &value) {
 	return as_vector_for(node, is_number(value) ? Variant(Vector3(1, 1, 1) * real_t(double(value))) : value);
 }

@@ -27,9 +27,7 @@ void keep_in_step(const Work<T> &work, const Node *node) {
 	}
 }
 
-// A Vector2 or a Vector3, as the node takes it.
-Variant as_vector_for(const Node *node, const Variant &value);
-// The same, with a single number for every direction.
+// A Vector2 or a Vector3, as the node takes it. A single number is for every direction.
 Variant as_scale_for(const Node *node, const Variant &value);
 // A way in the world as the node's parent measures it. The parent may be under way, and takes the node along.
 Variant way_under_parent(const Node *node, const Variant &way);

@@ -88,7 +88,7 @@ func _turn_to_the_nearest(most: float) -> void:
 	var nearest: Variant = null
 	for thing in get_tree().get_nodes_in_group(data.group) if most > 0 else []:
 		var to: Variant = thing.global_position - bullet.global_position
-		if not TWEnableNodeAction._is_out_of_play(thing) and (nearest == null or to.length() < nearest.length()):
+		if not TWEnableNodeAction._is_put_aside(thing) and (nearest == null or to.length() < nearest.length()):
 			nearest = to
 	if nearest is Vector2:
 		_fly(way.rotated(clampf(way.angle_to(nearest), -most, most)))

@@ -53,9 +53,11 @@ static func play_shot_sound(tree: SceneTree, stream: AudioStream, bus: StringNam
 	tree.root.add_child.call_deferred(player)
 
 
+## Whoever has a machine isn't hurt in place of those who stand under him, as the foes of a wave do.
 static func _hurt_box_of(node: Node) -> Node:
+	var own := TWMachine.machine_of(node) if node else null
 	for found: Node in [node] + node.find_children("*", "", true, false) if node else []:
-		if found is HurtBox:
+		if found is HurtBox and (not own or found.machine() == own):
 			return found
 	return null
 

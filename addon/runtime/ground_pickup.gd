@@ -26,7 +26,7 @@ static func show_words(pickup: Node) -> void:
 static func offer(pickup: Node, reach: float) -> void:
 	for player in pickup.get_tree().get_nodes_in_group(&"player"):
 		var is_near: bool = player.global_position.distance_to(pickup.global_position) <= reach
-		if (is_near or pickup.get_node("Area").overlaps_body(player)) and not TWEnableNodeAction._is_out_of_play(player):
+		if (is_near or pickup.get_node("Area").overlaps_body(player)) and not TWEnableNodeAction._is_put_aside(player):
 			if pickup.item:
 				_give_items(pickup, Bag.on(player, Bag.Which.CARRIED))
 			else:

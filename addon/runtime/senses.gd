@@ -114,7 +114,8 @@ func _nearest_in_sight() -> Node:
 func _sight_of(thing: Node) -> float:
 	var body := get_parent()
 	var flat := body is Node2D and thing is Node2D
-	if TWEnableNodeAction._is_out_of_play(thing) or not (flat or (body is Node3D and thing is Node3D)):
+	var is_there := thing.is_inside_tree() and not TWEnableNodeAction._is_put_aside(thing)
+	if not is_there or not (flat or (body is Node3D and thing is Node3D)):
 		return INF
 	var way: Variant = thing.global_position - body.global_position
 	var ahead: Variant = Facings.ahead_of(body)

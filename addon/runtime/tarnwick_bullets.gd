@@ -53,9 +53,11 @@ static func play_shot_sound(tree: SceneTree, stream: AudioStream, bus: StringNam
 	tree.root.add_child.call_deferred(player)
 
 
+## Whoever has a machine isn't hurt in place of those who stand under him, as the foes of a wave do.
 static func _hurt_box_of(node: Node) -> Node:
+	var own := TWMachine.machine_of(node) if node else null
 	for found: Node in [node] + node.find_children("*", "", true, false) if node else []:
-		if found is HurtBox:
+		if found is HurtBox and (not own or found.machine() == own):
 			return found
 	return null
 
@@ -88,7 +90,7 @@ func _turn_to_the_nearest(most: float) -> void:
 	var nearest: Variant = null
 	for thing in get_tree().get_nodes_in_group(data.group) if most > 0 else []:
 		var to: Variant = thing.global_position - bullet.global_position
-		if not TWEnableNodeAction._is_out_of_play(thing) and (nearest == null or to.length() < nearest.length()):
+		if not TWEnableNodeAction._is_put_aside(thing) and (nearest == null or to.length() < nearest.length()):
 			nearest = to
 	if nearest is Vector2:
 		_fly(way.rotated(clampf(way.angle_to(nearest), -most, most)))

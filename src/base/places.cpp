@@ -33,6 +33,10 @@ bool godot::has_a_place(const Object *node) {
 	return is_2d(node) || as_class<Node3D>(node);
 }
 
+bool godot::is_in_the_world(const Node *node) {
+	return has_a_place(node) && node->is_inside_tree();
+}
+
 Variant godot::position_of(const Object *node) {
 	const Place place = Place::of(node);
 	return place.is_flat() ? Variant(place.flat()) : Variant(place.at);
@@ -56,7 +60,7 @@ double godot::distance_between(const Object *a, const Object *b) {
 
 bool godot::says_where(const Variant &value) {
 	const Node *node = as_node(value);
-	return node ? has_a_place(node) && node->is_inside_tree() : is_vector(value);
+	return node ? is_in_the_world(node) : is_vector(value);
 }
 
 Variant godot::place_in_world_of(const Object *node, const Variant &value) {

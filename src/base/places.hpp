@@ -1,6 +1,6 @@
 #pragma once
 
-#include <godot_cpp/variant/variant.hpp>
+#include <godot_cpp/classes/node.hpp>
 
 namespace godot {
 
@@ -23,6 +23,8 @@ struct Place {
 
 bool is_2d(const Object *node);
 bool has_a_place(const Object *node);
+// Whether it has one that can be asked for.
+bool is_in_the_world(const Node *node);
 
 // A Vector2 or a Vector3, as the node is; zero in 3D for one that has no place.
 Variant position_of(const Object *node);

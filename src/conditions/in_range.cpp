@@ -26,7 +26,7 @@ static bool is_in_range(Question<TWInRangeCondition> &question) {
 	const Node *target = is_empty(question->target_variable) ? noticed_by(perception_of(body))
 															 : question.node_in(question->target_variable);
 	// One that was taken out of the scene or switched off, to be used again later, is nowhere.
-	if (!body || !target || !body->is_inside_tree() || is_out_of_play(target)) {
+	if (!body || !target || !body->is_inside_tree() || !target->is_inside_tree() || is_put_aside(target)) {
 		return false;
 	}
 	const double distance = distance_between(body, target);

@@ -1,4 +1,3 @@
-#include "base/physics_frame.hpp"
 #include "kind/kind.hpp"
 #include "toolbox/motion/body.hpp"
 #include "toolbox/motion/facing.hpp"

@@ -1,5 +1,6 @@
 #include "dealt_with.hpp"
 #include "toolbox/nodes/groups.hpp"
+#include "toolbox/nodes/switched_off.hpp"
 
 using namespace godot;
 
@@ -57,8 +58,8 @@ static Array allies_in_reach(const Work<TWAlertAlliesAction> &work, const Node *
 	Array allies;
 	if (body && body->is_inside_tree() && !is_empty(work->ally_group)) {
 		const double reach = work.number(work->within, work->within_variable);
-		each_in_play(work.tree(), work->ally_group, [&](Node *ally) {
-			if (ally != body && !(reach > 0 && distance_between(body, ally) > reach)) {
+		each_in_group(work.tree(), work->ally_group, [&](Node *ally) {
+			if (ally != body && !is_out_of_play(ally) && !(reach > 0 && distance_between(body, ally) > reach)) {
 				allies.push_back(ally);
 			}
 		});

@@ -1,6 +1,5 @@
 #include "base/cache.hpp"
 #include "kind/kind.hpp"
-#include "toolbox/nodes/animation_players.hpp"
 #include "toolbox/nodes/find_node.hpp"
 #include "toolbox/nodes/properties.hpp"
 

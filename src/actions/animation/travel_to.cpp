@@ -1,5 +1,4 @@
 #include "kind/kind.hpp"
-#include "toolbox/nodes/animation_players.hpp"
 #include "toolbox/nodes/animation_trees.hpp"
 #include "toolbox/nodes/find_node.hpp"
 

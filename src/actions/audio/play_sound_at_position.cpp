@@ -47,7 +47,7 @@ static Node *player_for_place(const Node *at) {
 }
 
 static Variant place_in_scene(const Node *node, const Variant &otherwise) {
-	return has_a_place(node) && node->is_inside_tree() ? position_of(node) : otherwise;
+	return is_in_the_world(node) ? position_of(node) : otherwise;
 }
 
 // The player belongs to the scene, so it outlives whatever made the sound. Any of the first three may be null.

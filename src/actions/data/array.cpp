@@ -1,5 +1,3 @@
-#include "numbers.hpp"
-
 #include "base/lists.hpp"
 #include "kind/kind.hpp"
 #include "machine/global_value.hpp"

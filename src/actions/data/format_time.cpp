@@ -1,5 +1,3 @@
-#include "numbers.hpp"
-
 #include "kind/kind.hpp"
 
 using namespace godot;

@@ -1,5 +1,4 @@
 #include "data_field.hpp"
-#include "numbers.hpp"
 
 using namespace godot;
 

@@ -1,4 +1,3 @@
-#include "numbers.hpp"
 #include "pattern.hpp"
 
 #include "kind/kind.hpp"

@@ -1,5 +1,3 @@
-#include "branches.hpp"
-
 #include "kind/kind.hpp"
 #include "toolbox/nodes/add_child.hpp"
 #include "toolbox/nodes/node_classes.hpp"

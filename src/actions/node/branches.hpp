@@ -16,6 +16,10 @@ void each_child_but_machines(const Node *node, F visit) {
 		}
 	}
 }
-Array children_without_machines(const Node *node);
+inline Array children_without_machines(const Node *node) {
+	Array children;
+	each_child_but_machines(node, [&](Node *child) { children.push_back(child); });
+	return children;
+}
 
 } // namespace godot

@@ -1,4 +1,3 @@
-#include "branches.hpp"
 #include "every_seconds.hpp"
 
 #include "kind/kind.hpp"

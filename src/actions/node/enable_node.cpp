@@ -58,7 +58,7 @@ static void enable(Work<Enable> &work) {
 TW_DESCRIBE(TWEnableNodeAction) {
 	kind.does_once<enable>();
 
-	kind.method<&is_out_of_play>("_is_out_of_play", "node");
+	kind.method<&is_put_aside>("_is_put_aside", "node");
 	TW_SETTING(node_path, "The node to switch. Leave empty for Self, the node this Machine works on.");
 	TW_SETTING(what, "Switch it off, switch it on, or flip whichever it is now.");
 }

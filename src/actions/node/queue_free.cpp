@@ -1,5 +1,3 @@
-#include "branches.hpp"
-
 #include "kind/kind.hpp"
 #include "toolbox/nodes/game_timer.hpp"
 #include "toolbox/physics/changes.hpp"

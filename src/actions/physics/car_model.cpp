@@ -1,7 +1,6 @@
 #include "car_model.hpp"
 
 #include "base/name.hpp"
-#include "base/places.hpp"
 #include "base/values.hpp"
 
 #include <godot_cpp/classes/mesh.hpp>

@@ -71,7 +71,7 @@ public:
 
 	void reach(Node *node) {
 		// What has no place in the blast's own world, as a score keeper or the HUD of a 3D game, is near nothing.
-		if (!node || is_out_of_play(node) || !has_a_place(node) || is_2d(node) != in_2d || node == centre() ||
+		if (!is_in_the_world(node) || is_put_aside(node) || is_2d(node) != in_2d || node == centre() ||
 				node->is_ancestor_of(centre())) {
 			return;
 		}

@@ -1,4 +1,3 @@
-#include "findings.hpp"
 #include "kind/kind.hpp"
 #include "toolbox/motion/body.hpp"
 #include "toolbox/physics/rigid_bodies.hpp"

@@ -2,7 +2,6 @@
 
 #include "base/name.hpp"
 #include "base/values.hpp"
-#include "toolbox/motion/placing.hpp"
 #include "toolbox/physics/rigid_bodies.hpp"
 #include "toolbox/physics/waking.hpp"
 

@@ -1,5 +1,4 @@
 #include "kind/kind.hpp"
-#include "toolbox/nodes/animation_players.hpp"
 #include "toolbox/nodes/find_node.hpp"
 #include "toolbox/nodes/pause.hpp"
 #include "toolbox/nodes/signals.hpp"

@@ -7,7 +7,6 @@
 
 #include "base/beside.hpp"
 #include "base/carried.hpp"
-#include "base/name.hpp"
 #include "base/physics_frame.hpp"
 #include "machine/game_clock.hpp"
 #include "machine/machine_base.hpp"

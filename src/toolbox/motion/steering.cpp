@@ -19,10 +19,6 @@ using namespace godot;
 template <typename N>
 using CharacterOf = std::conditional_t<is_flat<N>, CharacterBody2D, CharacterBody3D>;
 
-bool godot::is_in_the_world(const Node *node) {
-	return has_a_place(node) && node->is_inside_tree();
-}
-
 void godot::note_moved_by_position(Node *body) {
 	if (!body->has_meta(TW_NAME("tarnwick_moved_by_position"))) {
 		addon::fast.call(TW_NAME("note_moved_by_position"), body);

@@ -6,9 +6,6 @@
 
 namespace godot {
 
-// A 2D or 3D node, a control too, whose place can be asked for.
-bool is_in_the_world(const Node *node);
-
 enum class Walk {
 	GOES_ON,
 	// The scene's navigation ground is still being made.

@@ -25,11 +25,13 @@ void each_in_group(SceneTree *tree, const StringName &group, F visit) {
 	}
 }
 
-// For whoever looks for others: not those in the pool, or in a room that is switched off.
+// For whoever looks for others: not those in the pool, or in a room that is switched off. One who only stands still, as
+// in a cutscene, is there all the same.
 template <typename F>
 void each_in_play(SceneTree *tree, const StringName &group, F visit) {
 	each_in_group(tree, group, [&](Node *member) {
-		if (!is_out_of_play(member)) {
+		// Who runs isn't switched off, and that is quicker to ask.
+		if (member->can_process() || !is_put_aside(member)) {
 			visit(member);
 		}
 	});

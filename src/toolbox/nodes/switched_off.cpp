@@ -166,16 +166,15 @@ bool godot::is_switched_off(const Node *node) {
 }
 
 bool godot::is_out_of_play(const Node *node) {
-	if (!node || !node->is_inside_tree()) {
+	if (!node->is_inside_tree()) {
 		return true;
 	}
 	if (node->can_process()) {
 		return false;
 	}
-	const auto leaves_when_disabled = [](const Node *one) {
-		return is_collision_object(one) ? whole_part(one->get(TW_NAME("disable_mode"))) == removed : !has_a_place(one);
-	};
-	return is_put_aside(node) || (!running::GameClock::for_node(node, false) && leaves_when_disabled(node));
+	const bool is_disabled = !running::GameClock::for_node(node, false);
+	return is_put_aside(node) ||
+			(is_disabled && is_collision_object(node) && whole_part(node->get(TW_NAME("disable_mode"))) == removed);
 }
 
 void godot::switch_off(Node *node) {

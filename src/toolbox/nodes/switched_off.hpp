@@ -12,8 +12,8 @@ namespace godot {
 bool is_switched_off(const Node *node);
 // Whether somebody has switched it off, or what it is under. Scenery may have that process mode from the start.
 bool is_put_aside(const Node *node);
-// Whether it has no part in the game: it is put aside or outside the scene; or it is disabled, and a body that is taken
-// out of the physics then, or all that it does is run, as a hurt box does. A pause is none of that.
+// Whether it has no place to act from: it is put aside or outside the scene, or a body that is taken out of the physics
+// as it is disabled. A pause is none of that.
 bool is_out_of_play(const Node *node);
 
 void switch_off(Node *node);

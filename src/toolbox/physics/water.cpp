@@ -9,7 +9,6 @@
 
 #include "base/name.hpp"
 #include "kind/readers.hpp"
-#include "kind/warning.hpp"
 
 #include <godot_cpp/classes/area2d.hpp>
 #include <godot_cpp/classes/area3d.hpp>

@@ -498,6 +498,7 @@ void TWMachine::_bind_methods() {
 	ClassDB::bind_method(D_METHOD("_get_limits"), &TWMachine::get_limits);
 	ClassDB::bind_method(D_METHOD("_get_limited_by"), &TWMachine::get_limited_by);
 	ClassDB::bind_method(D_METHOD("_get_shares"), &TWMachine::get_shares);
+	ClassDB::bind_method(D_METHOD("_is_about_to_start"), &TWMachine::is_about_to_start);
 	TW_BIND(_switched_off);
 	ClassDB::bind_static_method("TWMachine", D_METHOD("move_node", "node", "parent", "keep_global_transform"),
 			&TWMachine::move_node, DEFVAL(true));
@@ -522,7 +523,6 @@ void TWMachine::_bind_methods() {
 	TW_BIND(_report_actions);
 	TW_BIND(_report_values);
 	TW_BIND(start);
-	TW_BIND(is_about_to_start);
 	TW_BIND(all_states);
 	TW_BIND_STATIC(_fit_to, "now", "data");
 	TW_BIND(_ask_the_agent, "agent", "body");

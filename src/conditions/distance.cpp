@@ -22,9 +22,9 @@ void TWDistanceCondition::_warn_distance(TWMachineBase *m, int32_t which, Node *
 static Node *nearest_in_group(const Question<TWDistanceCondition> &question, const Node *origin, const Place &here) {
 	Node *nearest = nullptr;
 	real_t nearest_yet = real_t(question->distance);
-	each_in_play(question.machine->tree_around(origin), question->group, [&](Node *member) {
+	each_in_group(question.machine->tree_around(origin), question->group, [&](Node *member) {
 		const real_t distance = measured(here, Place::of(member), question->ignore_height);
-		if (member != origin && distance <= nearest_yet) {
+		if (member != origin && distance <= nearest_yet && is_in_play(member)) {
 			nearest = member;
 			nearest_yet = distance;
 		}

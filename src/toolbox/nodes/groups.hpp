@@ -27,11 +27,15 @@ void each_in_group(SceneTree *tree, const StringName &group, F visit) {
 
 // For whoever looks for others: not those in the pool, or in a room that is switched off. One who only stands still, as
 // in a cutscene, is there all the same.
+inline bool is_in_play(const Node *node) {
+	// Who runs isn't switched off, and that is quicker to ask.
+	return node->can_process() || !is_put_aside(node);
+}
+
 template <typename F>
 void each_in_play(SceneTree *tree, const StringName &group, F visit) {
 	each_in_group(tree, group, [&](Node *member) {
-		// Who runs isn't switched off, and that is quicker to ask.
-		if (member->can_process() || !is_put_aside(member)) {
+		if (is_in_play(member)) {
 			visit(member);
 		}
 	});

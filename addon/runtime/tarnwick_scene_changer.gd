@@ -35,8 +35,8 @@ static func go(tree: SceneTree, to_path: String, to_scene: PackedScene, seconds:
 	change.restart = is_restart
 	change.restarted = after
 	change.asked_by = machine
-	var state := machine.running_state()
-	for action in state.actions if state else []:
+	CarryOver.leading_on = machine.running_state()
+	for action in CarryOver.leading_on.actions if CarryOver.leading_on else []:
 		if action is TWChangeSceneAction:
 			change.failed_event = action.failed_event
 	if change != _leaving:
@@ -100,6 +100,7 @@ func _change() -> void:
 	var has_left := scene and get_tree().change_scene_to_packed(scene) == OK
 	# The new scene may lead on at once.
 	_leaving = null
+	CarryOver.leading_on = null
 	if not has_left:
 		CarryOver.take_along([])
 		if is_instance_valid(asked_by):

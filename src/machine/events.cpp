@@ -96,7 +96,8 @@ void Interpreter::take_event(const Event &p_event, bool p_global) {
 		stop_runaway_events(p_event.name());
 		return;
 	}
-	if (!running && machine->is_about_to_start()) {
+	// What everybody is told passes by whoever waits for his room to be switched on.
+	if (!running && machine->is_about_to_start() && (!p_global || GameClock::for_node(machine, physics_tick))) {
 		return machine->once_started(
 				late_call(machine, "TWMachine: take event", [=](TWMachineBase *started, const LateArguments &) {
 					AtWork(*started->interpreter)->take_event(p_event, p_global);

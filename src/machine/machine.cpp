@@ -470,8 +470,9 @@ void TWMachine::broadcast_event(const StringName &p_group, const StringName &p_e
 	for (int64_t i = 0; i < nodes.size(); i++) {
 		Node *node = Object::cast_to<Node>(nodes[i]);
 		for (const MachineHandle &machine : machines_of(node)) {
-			// One that is in the group itself has its own turn.
-			if (machine.get() == node || !machine.get()->is_in_group(p_group)) {
+			// One that is in the group itself has its own turn. Who waits for his room to be switched on isn't there.
+			const TWMachine *own = machine.get()->as_machine_node();
+			if ((own == node || !own->is_in_group(p_group)) && !(own->is_about_to_start() && own->_switched_off())) {
 				listeners.push_back(machine);
 			}
 		}

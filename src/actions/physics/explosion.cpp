@@ -77,7 +77,9 @@ public:
 		}
 		const double distance = as_vector3(at).distance_to(as_vector3(node));
 		const TWMachine *machine = distance <= radius ? TWMachine::machine_of_or_above(node) : nullptr;
-		if (machine && !caught.has(machine->id()) && !is_sheltered(node)) {
+		// Who waits for his room to be switched on isn't there.
+		if (machine && !(machine->is_about_to_start() && machine->_switched_off()) && !caught.has(machine->id()) &&
+				!is_sheltered(node)) {
 			caught.push_back(machine->id());
 			hurt(node, work->damage + (work->damage_at_edge - work->damage) * (distance / radius));
 		}

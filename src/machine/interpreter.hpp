@@ -142,6 +142,8 @@ struct Interpreter {
 	Run *current = nullptr;
 	// The slot of it whose action is at work, or -1.
 	int32_t current_slot = -1;
+	// While an action is updated: how long ago it was the last time.
+	double since_last_update = 0.0;
 
 	// While the end of something timed is worked on: for how long it has been over. See TWMachineBase::late_by().
 	static inline double over_for = 0.0;

@@ -403,12 +403,9 @@ double TWMachineBase::state_time() const {
 }
 
 bool TWMachineBase::is_over(double passed, double seconds) {
-	if (passed > seconds) {
-		// It may have been over long before anybody asked. An action asks in each of its updates.
-		const Run *run = interpreter->current;
-		const int32_t slot = interpreter->current_slot;
-		const double interval = run && slot >= 0 ? run->actions->slots[slot].update_interval() : 0.0;
-		Interpreter::over_for = MIN(passed - seconds, interval + frame_seconds());
+	// What was over at the last update already isn't late.
+	if (passed > seconds && !is_time_over(passed - interpreter->since_last_update, seconds)) {
+		Interpreter::over_for = passed - seconds;
 	}
 	return is_time_over(passed, seconds);
 }

@@ -81,6 +81,7 @@ void Interpreter::visit(const Visit &p_visit, double p_delta) {
 			slot.left_over = float(CLAMP(slot.since_update - interval, 0.0, interval));
 			slot.since_update = slot.left_over;
 		}
+		since_last_update = delta;
 		update_slot(run, p_visit.slot, delta);
 		if (slot.heard_player_at) {
 			slot.heard_player_at = Moment::now().number();
@@ -89,7 +90,7 @@ void Interpreter::visit(const Visit &p_visit, double p_delta) {
 	if (slot.finished != was_finished || slot.entered != p_visit.entered) {
 		after_finish(run, p_visit.slot, p_visit.frame);
 	}
-	over_for = 0.0;
+	over_for = since_last_update = 0.0;
 }
 
 // The three ways into an action: its compiled implementation, its class with the script's hooks, or whatever else

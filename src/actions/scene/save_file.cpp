@@ -14,6 +14,7 @@
 #include <godot_cpp/classes/file_access.hpp>
 #include <godot_cpp/classes/json.hpp>
 #include <godot_cpp/classes/project_settings.hpp>
+#include <godot_cpp/classes/resource_loader.hpp>
 #include <godot_cpp/templates/hash_set.hpp>
 #include <godot_cpp/templates/local_vector.hpp>
 #include <godot_cpp/variant/utility_functions.hpp>
@@ -277,26 +278,6 @@ void put_in(const MachineHandle &machine, const LocalVector<Loaded> &values) {
 	}
 }
 
-// A game that was saved before its first quest has none. But what lacks some of the design's variables was saved by a
-// list, as options are, and says nothing of quests.
-void forget_story_since(TWMachineBase *machine, const Dictionary &members) {
-	bool is_whole_game = true;
-	each<TWMachineVariable>(machine->get(TW_NAME("variables")), [&](const TWMachineVariable *variable) {
-		const StringName &name = variable->peek_variable_name();
-		const Variant held = machine->get_value(name);
-		is_whole_game = is_whole_game && (members.has(name) || holds_nothing(held) || holds_an_object(held));
-	});
-	if (!is_whole_game) {
-		return;
-	}
-	for (const StringName &name : { TW_NAME("tarnwick_quests"), TW_NAME("tarnwick_heard") }) {
-		const bool is_there = !holds_nothing(TWMachine::global_value(name));
-		if (is_there && !members.has(global_prefix + String(name))) {
-			TWMachine::set_global_value(name, Dictionary());
-		}
-	}
-}
-
 } // namespace
 
 bool godot::holds_an_object(const Variant &value) {
@@ -329,6 +310,14 @@ bool godot::write_save_file(TWMachineBase *machine, const TypedArray<StringName>
 			keep(global_prefix, name, lasting_globals.get(name, TWMachine::global_value(name)));
 		}
 	}
+	// A whole game with quests or dialogue also says that none has begun yet, and that nothing was said.
+	for (const auto &[name, kind] :
+			{ std::pair(TW_NAME("tarnwick_quests"), "quest"), std::pair(TW_NAME("tarnwick_heard"), "dialogue") }) {
+		const String script = vformat("res://addons/tarnwick/runtime/%s.gd", kind);
+		if (listed.is_empty() && !globals.has(name) && ResourceLoader::get_singleton()->has_cached(script)) {
+			keep(global_prefix, name, Dictionary());
+		}
+	}
 	DirAccess::make_dir_recursive_absolute(ProjectSettings::get_singleton()->globalize_path(save_folder));
 	return write_whole_file(path, JSON::stringify(members, "\t"));
 }
@@ -351,9 +340,6 @@ bool godot::read_save_file(TWMachineBase *machine, const TypedArray<StringName> 
 		if (loaded.is_global || held.get()) {
 			end_boosts(loaded.is_global ? nullptr : machine, loaded.name);
 		}
-	}
-	if (listed.is_empty()) {
-		forget_story_since(machine, members);
 	}
 	put_in(held, loading.values);
 	machine_events.quests_hear_next = true;

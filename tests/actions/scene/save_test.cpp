@@ -240,7 +240,7 @@ TEST("The old save is still there when the disk fills up or the game is killed w
 	CHECK(saved().length() > 300000);
 }
 
-TEST("A quest that lies in a scene goes on before that is there again, and wasn't begun in a game saved earlier") {
+TEST("A quest that lies in a scene goes on before that is there again") {
 	if (!getenv("HAS_SAVED")) {
 		const Ref<PackedScene> wood =
 				ResourceLoader::get_singleton()->load(TARNWICK_SOURCE "/tests/play/quests/saved_quest.tscn");
@@ -251,9 +251,6 @@ TEST("A quest that lies in a scene goes on before that is there again, and wasn'
 	CHECK(works(LOAD));
 	in_tree(machine(design(Array::make(state("Only")))))->call("send_event", "rat died");
 	CHECK_EQ(machines("global_value", "gold"), Variant(10));
-	write("{}");
-	CHECK(works(LOAD));
-	CHECK_EQ(machines("global_value", "tarnwick_quests"), Variant(Dictionary()));
 }
 
 TEST("A slot has a second file for the scene, and is deleted with it") {

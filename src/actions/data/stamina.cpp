@@ -23,8 +23,9 @@ class TWStaminaAction : public TWMachineAction {
 	struct Memory {
 		bool is_whole = false;
 	};
-	// Beside the machine, as somebody rests from one state to the next: by the name of the variable.
-	static inline Beside<NameMap<double>> seconds_rested;
+	// Beside the machine, as somebody rests from one state to the next. By the name of the variable: for how many
+	// seconds, and how full it was at the last look.
+	static inline Beside<NameMap<std::pair<double, double>>> rests;
 
 	String summary_default() const override {
 		if (!spends_here) {
@@ -57,21 +58,20 @@ static void start(Work<TWStaminaAction> &work) {
 }
 
 // What it gains each second. A drain rate that is read from a variable may fall below zero.
-static double rate_now(const Work<TWStaminaAction> &work, double delta) {
-	double &rested = TWStaminaAction::seconds_rested.of(work.machine)[work->variable_name];
+static double rate_now(const Work<TWStaminaAction> &work, double level, double delta) {
+	auto &[rested, level_before] = TWStaminaAction::rests.of(work.machine)[work->variable_name];
+	// Others may have spent it as well, such as a blow that costs some.
+	const bool was_spent = std::exchange(level_before, level) > level;
+	rested = was_spent ? delta : rested + delta;
 	if (work->is_being_spent()) {
 		rested = 0;
 		return -work->drain_rate;
 	}
-	if (!(work->recover_rate > 0)) {
-		return 0;
-	}
-	rested += delta;
-	return is_time_over(rested, work->rests_first) ? work->recover_rate : 0;
+	return is_time_over(rested, work->rests_first) ? MAX(work->recover_rate, 0.0) : 0;
 }
 
 static double level_after(const Work<TWStaminaAction> &work, double level, double delta) {
-	const double rate = rate_now(work, delta);
+	const double rate = rate_now(work, level, delta);
 	const double end = rate > 0 ? work->most : 0;
 	return rate == 0 ? level : work.is_over(delta, (end - level) / rate) ? end : level + rate * delta;
 }

@@ -389,9 +389,12 @@ bool godot::input_just_released(const TWMachineBase *machine, const StringName &
 }
 
 static void lead_on(TWMachineBase *machine, Press &press, Step step, const StringName &for_scripts) {
-	press.newest[step] = MIN(press.newest[step], running::Run::newest_serial);
 	machine->use_press(for_scripts);
-	note_fingers_led_on(machine->tree_around(machine));
+	// A held one may lead on again and again, and other fingers have nothing to do with that.
+	if (press.newest[step] == INT64_MAX) {
+		press.newest[step] = running::Run::newest_serial;
+		note_fingers_led_on(machine->tree_around(machine));
+	}
 }
 
 void godot::use_press(TWMachineBase *machine, const StringName &input, bool leads_on) {

@@ -54,7 +54,8 @@ static void act(Work<TWEnableMachineAction> &work) {
 	} else if (work->what == TWEnableMachineAction::STOP && other->is_node_ready()) {
 		// One that waits in a room that is switched off never begins.
 		other->stop();
-	} else {
+	} else if (work->what != TWEnableMachineAction::RESTART || !other->is_about_to_start()) {
+		// One that has yet to begin is new anyway.
 		other->once_started(late_call(other, "Enable Machine",
 				[what = work->what](TWMachine *started, const LateArguments &) { tell(started, what); }));
 	}

@@ -77,7 +77,7 @@ static void go_on(Work<TWInputComboAction> &work, double delta) {
 	}
 	if (step == length) {
 		step = 0;
-		use_press(work.machine, inputs[length - 1]);
+		use_press(work.machine, inputs[length - 1], work.machine->goes_on_by(work->event_name));
 		work.send(work->event_name);
 	}
 }

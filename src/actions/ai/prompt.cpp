@@ -133,15 +133,18 @@ void show_over(L &label, Node *thing, const String &text) {
 	place_over(label, thing, row_of(&label, text, thing));
 }
 
-// Of the machine that will hear that the thing is used. A door may have one for its lock and one for its leaf.
+// Rather of the machine that will hear that the thing is used: a door may have one for its lock and one for its leaf.
 String own_prompt(Node *thing, const StringName &used_event) {
+	String first;
 	for (const MachineHandle &machine : TWMachine::machines_of_or_above(thing)) {
-		const Variant own = machine.get()->get_value(TW_NAME("prompt"));
-		if (is_text(own) && !String(own).is_empty() && machine.get()->reacts_to(used_event)) {
+		const Variant held = machine.get()->get_value(TW_NAME("prompt"));
+		const String own = is_text(held) ? String(held) : String();
+		if (!own.is_empty() && machine.get()->reacts_to(used_event)) {
 			return own;
 		}
+		first = name_or(first, own);
 	}
-	return String();
+	return first;
 }
 
 } // namespace

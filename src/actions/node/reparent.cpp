@@ -66,9 +66,11 @@ static void move(Work<TWReparentAction> &work) {
 			}
 			const bool had_owner = moved->get_owner();
 			TWMachine::move_node(moved, to.get(), keeps_place);
-			// What leaves the instance that it came with still belongs to the scene, and is saved with it.
+			// What leaves the instance that it came with still belongs to the scene, and is saved with it. Its name was
+			// only unique there.
 			Node *scene = moved->is_inside_tree() ? moved->get_tree()->get_current_scene() : nullptr;
 			if (had_owner && !moved->get_owner() && scene && scene->is_ancestor_of(moved)) {
+				moved->set_unique_name_in_owner(false);
 				moved->set_owner(scene);
 			}
 		}

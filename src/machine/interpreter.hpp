@@ -58,7 +58,8 @@ constexpr double stack_for_events = 0.9;
 // again whenever that has made another pass. Which lies in which isn't known beforehand: one that has used up its
 // passes lies in any other that has made one since, but for those that lie in it. So no two can keep each other going.
 //
-// One whose list has grown since its last pass may go on, but that counts for the frame, as it might grow for ever.
+// A list may grow as it is walked through, as when water spreads over a map, and nothing tells whether that will end.
+// So it may get longer by 2,000 times the limit, and then counts as any other circle of states.
 struct LoopGuard {
 	int32_t limit = 50;
 	// Changes of state since the last event from outside, and since the frame began.
@@ -69,8 +70,8 @@ struct LoopGuard {
 	uint64_t frame = UINT64_MAX;
 	struct Loop {
 		int64_t passes = 0;
-		// How many it was to have at its last.
-		int64_t length = INT64_MAX;
+		// How many it was to have at its first.
+		int64_t length = 0;
 		// Counted in forgiven passes of all loops.
 		int64_t last_pass = 0;
 		int64_t first_pass = 0;

@@ -398,7 +398,7 @@ void LoopGuard::forgive(const Object *p_walker, int64_t p_most) {
 	if (++loop.passes > p_most && p_most > 0) {
 		for (const KeyValue<uint64_t, Loop> &other : loops) {
 			if (other.value.last_pass > loop.first_pass && !lies_in(other.key, id)) {
-				loop = Loop{ 1, INT64_MAX, 0, 0, other.key };
+				loop = Loop{ 1, 0, 0, 0, other.key };
 				break;
 			}
 		}
@@ -406,7 +406,8 @@ void LoopGuard::forgive(const Object *p_walker, int64_t p_most) {
 	if (loop.passes <= p_most) {
 		loop.last_pass = ++forgiven;
 		loop.first_pass = loop.passes == 1 ? forgiven : loop.first_pass;
-		if (std::exchange(loop.length, p_most) >= p_most) {
+		loop.length = loop.passes == 1 ? p_most : loop.length;
+		if (p_most - loop.length <= 2000 * int64_t(limit)) {
 			in_frame = MAX(in_frame - chain, int64_t(0));
 		}
 		chain = 0;

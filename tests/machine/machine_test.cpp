@@ -566,12 +566,18 @@ TEST("States that lead straight back to one another stop the machine") {
 	CHECK_EQ(rounds, 200);
 	CHECK(bool(machine->call("is_running")));
 
-	// One that has another round to go after each would never end.
-	when_entered = [&](const String &, Object *looping, int64_t) {
-		looping->call("progress_made", test::tree(), ++rounds);
-		looping->call("send_event", "again");
-	};
-	CHECK(!bool(play(test::design(Array::make(state)))->call("is_running")));
+	// One that has another round to go after each may come to an end, or never.
+	for (const int last : { 1500, 1000000 }) {
+		rounds = 0;
+		when_entered = [&](const String &, Object *looping, int64_t) {
+			looping->call("progress_made", test::tree(), ++rounds);
+			if (rounds < last) {
+				looping->call("send_event", "again");
+			}
+		};
+		machine = play(test::design(Array::make(state), { { "loop_increment_limit", 1 } }));
+		CHECK_EQ(bool(machine->call("is_running")), last == 1500);
+	}
 
 	// One may have more to do when it is begun again, such as a row of things after a shorter one.
 	rounds = 0;

@@ -277,8 +277,8 @@ void put_in(const MachineHandle &machine, const LocalVector<Loaded> &values) {
 	}
 }
 
-// A game that was saved before its first quest has none. But what lacks some of the design's variables was saved by a
-// list, as options are, and says nothing of quests.
+// A game that was saved before its first quest has none, nor anything else that the add-on's scripts remember. But what
+// lacks some of the design's variables was saved by a list, as options are, and says nothing of that.
 void forget_story_since(TWMachineBase *machine, const Dictionary &members) {
 	bool is_whole_game = true;
 	each<TWMachineVariable>(machine->get(TW_NAME("variables")), [&](const TWMachineVariable *variable) {
@@ -289,9 +289,9 @@ void forget_story_since(TWMachineBase *machine, const Dictionary &members) {
 	if (!is_whole_game) {
 		return;
 	}
-	for (const StringName &name : { TW_NAME("tarnwick_quests"), TW_NAME("tarnwick_heard") }) {
-		const bool is_there = !holds_nothing(TWMachine::global_value(name));
-		if (is_there && !members.has(global_prefix + String(name))) {
+	const Array globals = TWMachine::global_names();
+	for (const StringName name : globals) {
+		if (String(name).begins_with("tarnwick_") && !members.has(global_prefix + String(name))) {
 			TWMachine::set_global_value(name, Dictionary());
 		}
 	}

@@ -1,6 +1,7 @@
 extends Node
 ## A ball that goes with the node it lies under, and hurts the hurt boxes that it touches while it is on.
 
+const Move := preload("tarnwick_move.gd")
 const PIXELS_IN_A_METRE := 32.0
 
 enum Shape { ROUND_ITS_NODE, AIMED }
@@ -15,7 +16,7 @@ enum HitAgain { WHILE_TOUCHING, ONCE_A_SWING }
 ## Empty for everybody but its own node.
 @export var hurts_group := &""
 @export var knockback := 1.0
-## Sent to its own machine, with what was hit.
+## Sent to the machines of its own node, with what was hit.
 @export var hit_event := &""
 @export var on := true:
 	set(value):
@@ -23,8 +24,10 @@ enum HitAgain { WHILE_TOUCHING, ONCE_A_SWING }
 		if not on:
 			_hit.clear()
 
+## By this swing.
+@export_storage var _hit := {}
+
 var _offset := Vector3.ZERO
-var _hit := {}
 
 
 func aim(half_reach: float, offset: Vector3) -> void:
@@ -61,8 +64,8 @@ func _touches(box: Node) -> bool:
 func _hurt(box: Node) -> void:
 	if hit_again == HitAgain.ONCE_A_SWING:
 		_hit[box] = true
-	var machine := TWMachine.machine_of_or_above(self)
-	var amount: float = machine.get_value(damage_variable, 0.0) if machine and damage_variable != &"" else damage
+	var machine := Move.machine_with(damage_variable, self)
+	var amount: float = machine.get_value(damage_variable) if machine else damage
 	var victim := box.get_parent()
-	if box.take_hit(amount, get_parent(), knockback) and is_instance_valid(machine):
-		machine.send_event(hit_event, victim if is_instance_valid(victim) else null)
+	if box.take_hit(amount, get_parent(), knockback):
+		TWSendEventAction._tell(self, hit_event, victim if is_instance_valid(victim) else null)

@@ -57,7 +57,7 @@ static func play_shot_sound(tree: SceneTree, stream: AudioStream, bus: StringNam
 static func _hurt_box_of(node: Node) -> Node:
 	var own := TWMachine.machine_of(node) if node else null
 	for found: Node in [node] + node.find_children("*", "", true, false) if node else []:
-		if found is HurtBox and (not own or found.machine() == own):
+		if found is HurtBox and own in [null, TWMachine.machine_of_or_above(found)]:
 			return found
 	return null
 
@@ -152,9 +152,8 @@ func _member_of_the_group(thing: Node) -> Node:
 
 func _hurt(hit: Node, shooter: Node) -> void:
 	var box := _hurt_box_of(hit)
-	var machine := TWMachine.machine_of_or_above(hit)
 	if box:
 		box.take_hit(data.damage, shooter)
-	elif machine and data.event != &"":
+	else:
 		TWMachine.note_sender(data.event, shooter)
-		machine.send_event(data.event, data.damage)
+		TWSendEventAction._tell(hit, data.event, data.damage)

@@ -18,12 +18,15 @@ const HEARING := 15.0
 @export var remember_for := 3.0
 @export var hearing_range := HEARING
 
-var target: Variant
-var can_see_target := false
-var unseen_for := 0.0
-var last_known_position: Variant
-var last_lost_position: Variant
-var last_heard_position: Variant
+@export_storage var target: Variant
+@export_storage var can_see_target := false
+@export_storage var unseen_for := 0.0
+@export_storage var last_known_position: Variant
+@export_storage var last_lost_position: Variant
+@export_storage var last_heard_position: Variant
+## Where somebody seen from above last went, unless he was turned since. He may be drawn from all sides.
+@export_storage var _went: Variant
+@export_storage var _turned_to := 0.0
 
 
 func _enter_tree() -> void:
@@ -95,6 +98,13 @@ func hear(at: Variant) -> void:
 
 func _physics_process(delta: float) -> void:
 	unseen_for += delta
+	var body := get_parent()
+	if body is Node2D:
+		if body.global_rotation != _turned_to:
+			_turned_to = body.global_rotation
+			_went = null
+		elif Move.is_walked(body):
+			_went = Move.facing(body)
 	look_now()
 
 
@@ -118,10 +128,7 @@ func _sight_of(thing: Node) -> float:
 	if not is_there or not (flat or (body is Node3D and thing is Node3D)):
 		return INF
 	var way: Variant = thing.global_position - body.global_position
-	var ahead: Variant = Facings.ahead_of(body)
-	if flat and not body.has_meta(&"tarnwick_side_on") and is_zero_approx(body.global_rotation):
-		# Seen from above, and drawn from all sides, he looks where he last went.
-		ahead = Move.facing(body)
+	var ahead: Variant = _went if _went and not body.has_meta(&"tarnwick_side_on") else Facings.ahead_of(body)
 	var aside := absf(ahead.angle_to(way)) if way.length() > 0 else 0.0
 	if way.length() > sight_range or aside > deg_to_rad(view_angle / 2) + 0.0001:
 		return INF

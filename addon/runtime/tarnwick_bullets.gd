@@ -1,15 +1,15 @@
 extends Node
 ## Flies the bullet that it is a child of. What the bullet touches is asked for in short steps, so that a fast one skips
-## nothing.
+## nothing. It has a scene of its own, so a saved scene has it, too.
 
 const HurtBox := preload("hurt_box.gd")
 const MOST_SOUNDS := 3
 
 static var _sounds := []
 
-var way: Variant
-var data: Dictionary
-var told: Array[Node] = []
+@export_storage var way: Variant
+@export_storage var data: Dictionary
+@export_storage var told: Array[Node] = []
 var passed: Array[RID] = []
 
 
@@ -21,6 +21,8 @@ static func fire(scene: PackedScene, parent: Node, position: Variant, angle: flo
 	if (position is Vector2) != (bullet is Node2D):
 		return bullet
 	var flight := new()
+	flight.scene_file_path = "res://addons/tarnwick/runtime/tarnwick_bullets.tscn"
+	flight.name = "Flight"
 	flight.data = data.duplicate()
 	if bullet is Node2D:
 		flight.way = Vector2.from_angle(angle)

@@ -36,7 +36,7 @@ func aim(half_reach: float, offset: Vector3) -> void:
 
 
 func _physics_process(_delta: float) -> void:
-	for box in get_tree().get_nodes_in_group(&"tarnwick_hurt_boxes"):
+	for box in _boxes_to_hit() if on else []:
 		# A hit may end the swing, or free anybody.
 		if not on or not is_inside_tree():
 			return
@@ -44,9 +44,20 @@ func _physics_process(_delta: float) -> void:
 			_hurt(box)
 
 
+## Of a crowd only those in the group are looked at.
+func _boxes_to_hit() -> Array[Node]:
+	if hurts_group == &"":
+		return get_tree().get_nodes_in_group(&"tarnwick_hurt_boxes")
+	var boxes: Array[Node] = []
+	for member in get_tree().get_nodes_in_group(hurts_group):
+		for part in member.get_children():
+			if part.is_in_group(&"tarnwick_hurt_boxes"):
+				boxes.append(part)
+	return boxes
+
+
 func _may_hit(box: Node) -> bool:
-	var is_meant := hurts_group == &"" or box.get_parent().is_in_group(hurts_group)
-	return is_meant and not get_parent().is_ancestor_of(box) and not _hit.has(box)
+	return not get_parent().is_ancestor_of(box) and not _hit.has(box)
 
 
 func _touches(box: Node) -> bool:

@@ -77,6 +77,7 @@ func _hurt(box: Node) -> void:
 		_hit[box] = true
 	var machine := Move.machine_with(damage_variable, self)
 	var amount: float = machine.get_value(damage_variable) if machine else damage
+	var mine := get_parent()
 	var victim := box.get_parent()
-	if box.take_hit(amount, get_parent(), knockback):
-		TWSendEventAction._tell(self, hit_event, victim if is_instance_valid(victim) else null)
+	if box.take_hit(amount, mine, knockback) and is_instance_valid(mine):
+		TWSendEventAction._tell(mine, hit_event, victim if is_instance_valid(victim) else null)

@@ -123,16 +123,14 @@ func _nearest_in_sight() -> Node:
 
 func _sight_of(thing: Node) -> float:
 	var body := get_parent()
-	var flat := body is Node2D and thing is Node2D
-	var is_there := thing.is_inside_tree() and not TWEnableNodeAction._is_put_aside(thing)
-	if not is_there or not (flat or (body is Node3D and thing is Node3D)):
+	var way: Variant = Move.way_between(body, thing) if thing.is_inside_tree() else null
+	if way == null or TWEnableNodeAction._is_put_aside(thing):
 		return INF
-	var way: Variant = thing.global_position - body.global_position
 	var ahead: Variant = _went if _went and not body.has_meta(&"tarnwick_side_on") else Facings.ahead_of(body)
 	var aside := absf(ahead.angle_to(way)) if way.length() > 0 else 0.0
 	if way.length() > sight_range or aside > deg_to_rad(view_angle / 2) + 0.0001:
 		return INF
-	var eyes: Variant = Vector2.ZERO if flat else Vector3.UP
+	var eyes: Variant = Vector2.ZERO if way is Vector2 else Vector3.UP
 	var own := [body.get_rid()] if body.has_method(&"get_rid") else []
 	var clear := line_is_clear(body, body.global_position + eyes, thing.global_position + eyes, thing, walls, own)
 	return way.length() if clear else INF

@@ -3,6 +3,7 @@ extends Node
 ## nothing. It has a scene of its own, so a saved scene has it, too.
 
 const HurtBox := preload("hurt_box.gd")
+const Move := preload("tarnwick_move.gd")
 const MOST_SOUNDS := 3
 
 static var _sounds := []
@@ -11,6 +12,9 @@ static var _sounds := []
 @export_storage var data: Dictionary
 @export_storage var told: Array[Node] = []
 var passed: Array[RID] = []
+
+@onready var _shapes := get_parent().find_children(
+		"*", "CollisionShape%dD" % (2 if get_parent() is Node2D else 3), true, false)
 
 
 static func fire(scene: PackedScene, parent: Node, position: Variant, angle: float, data: Dictionary) -> Node:
@@ -77,22 +81,22 @@ func _physics_process(delta: float) -> void:
 	if data.seconds <= 0:
 		bullet.queue_free()
 	_turn_to_the_nearest(data.homing * delta)
-	var shapes := bullet.find_children("*", "CollisionShape%dD" % (2 if bullet is Node2D else 3), true, false)
 	var steps := ceili(data.speed * delta / (4.0 if bullet is Node2D else 0.1))
 	for i in steps:
 		if not bullet.is_queued_for_deletion():
 			var before: Variant = bullet.global_position
 			bullet.global_position += way * data.speed * delta / steps
-			if shapes and (bullet is CollisionObject2D or bullet is CollisionObject3D):
-				_meet_what_is_at(shapes[0], before)
+			if _shapes and (bullet is CollisionObject2D or bullet is CollisionObject3D):
+				_meet_what_is_at(_shapes[0], before)
 
 
 func _turn_to_the_nearest(most: float) -> void:
 	var bullet := get_parent()
 	var nearest: Variant = null
 	for thing in get_tree().get_nodes_in_group(data.group) if most > 0 else []:
-		var to: Variant = thing.global_position - bullet.global_position
-		if not TWEnableNodeAction._is_put_aside(thing) and (nearest == null or to.length() < nearest.length()):
+		var to: Variant = Move.way_between(bullet, thing)
+		if to != null and (nearest == null or to.length() < nearest.length()) \
+				and not TWEnableNodeAction._is_put_aside(thing):
 			nearest = to
 	if nearest is Vector2:
 		_fly(way.rotated(clampf(way.angle_to(nearest), -most, most)))

@@ -124,11 +124,12 @@ func _nearest_in_sight() -> Node:
 func _sight_of(thing: Node) -> float:
 	var body := get_parent()
 	var way: Variant = Move.way_between(body, thing) if thing.is_inside_tree() else null
-	if way == null or TWEnableNodeAction._is_put_aside(thing):
+	# First what is quick to tell: two armies look for each other.
+	if way == null or way.length() > sight_range or TWEnableNodeAction._is_put_aside(thing):
 		return INF
 	var ahead: Variant = _went if _went and not body.has_meta(&"tarnwick_side_on") else Facings.ahead_of(body)
 	var aside := absf(ahead.angle_to(way)) if way.length() > 0 else 0.0
-	if way.length() > sight_range or aside > deg_to_rad(view_angle / 2) + 0.0001:
+	if aside > deg_to_rad(view_angle / 2) + 0.0001:
 		return INF
 	var eyes: Variant = Vector2.ZERO if way is Vector2 else Vector3.UP
 	var own := [body.get_rid()] if body.has_method(&"get_rid") else []

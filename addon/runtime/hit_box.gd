@@ -1,7 +1,7 @@
 extends Node
 ## A ball that goes with the node it lies under, and hurts the hurt boxes that it touches while it is on.
 
-const Move := preload("tarnwick_move.gd")
+const Somebody := preload("somebody.gd")
 const PIXELS_IN_A_METRE := 32.0
 
 enum Shape { ROUND_ITS_NODE, AIMED }
@@ -75,7 +75,7 @@ func _touches(box: Node) -> bool:
 func _hurt(box: Node) -> void:
 	if hit_again == HitAgain.ONCE_A_SWING:
 		_hit[box] = true
-	var machine := Move.machine_with(damage_variable, self)
+	var machine := Somebody.machine_with(damage_variable, self)
 	var amount: float = machine.get_value(damage_variable) if machine else damage
 	var mine := get_parent()
 	var victim := box.get_parent()

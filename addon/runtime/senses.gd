@@ -7,6 +7,7 @@ signal lost
 
 const Facings := preload("facings.gd")
 const Move := preload("tarnwick_move.gd")
+const Somebody := preload("somebody.gd")
 const SIGHT := 10.0
 const HEARING := 15.0
 
@@ -123,7 +124,7 @@ func _nearest_in_sight() -> Node:
 
 func _sight_of(thing: Node) -> float:
 	var body := get_parent()
-	var way: Variant = Move.way_between(body, thing) if thing.is_inside_tree() else null
+	var way: Variant = Somebody.way_between(body, thing) if thing.is_inside_tree() else null
 	# First what is quick to tell: two armies look for each other.
 	if way == null or way.length() > sight_range or TWEnableNodeAction._is_put_aside(thing):
 		return INF

@@ -3,7 +3,7 @@ extends Node
 ## nothing. It has a scene of its own, so a saved scene has it, too.
 
 const HurtBox := preload("hurt_box.gd")
-const Move := preload("tarnwick_move.gd")
+const Somebody := preload("somebody.gd")
 const MOST_SOUNDS := 3
 
 static var _sounds := []
@@ -94,7 +94,7 @@ func _turn_to_the_nearest(most: float) -> void:
 	var bullet := get_parent()
 	var nearest: Variant = null
 	for thing in get_tree().get_nodes_in_group(data.group) if most > 0 else []:
-		var to: Variant = Move.way_between(bullet, thing)
+		var to: Variant = Somebody.way_between(bullet, thing)
 		if to != null and (nearest == null or to.length() < nearest.length()) \
 				and not TWEnableNodeAction._is_put_aside(thing):
 			nearest = to

@@ -10,7 +10,7 @@ static var _sounds := []
 
 @export_storage var way: Variant
 @export_storage var data: Dictionary
-@export_storage var told: Array[Node] = []
+@export_storage var told := {}
 var passed: Array[RID] = []
 
 @onready var _shapes := get_parent().find_children(
@@ -134,7 +134,7 @@ func _meet_what_is_at(shape: Node, before: Variant) -> void:
 			passed.append(touch.rid)
 		elif hit:
 			passed.append(touch.rid)
-			told.append(hit)
+			told[hit] = true
 			data.pierce -= 1
 			if data.pierce < 0:
 				bullet.queue_free()

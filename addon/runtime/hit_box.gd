@@ -1,6 +1,7 @@
 extends Node
 ## A ball that goes with the node it lies under, and hurts the hurt boxes that it touches while it is on.
 
+const Somebody := preload("somebody.gd")
 const PIXELS_IN_A_METRE := 32.0
 
 enum Shape { ROUND_ITS_NODE, AIMED }
@@ -15,7 +16,7 @@ enum HitAgain { WHILE_TOUCHING, ONCE_A_SWING }
 ## Empty for everybody but its own node.
 @export var hurts_group := &""
 @export var knockback := 1.0
-## Sent to its own machine, with what was hit.
+## Sent to the machines of its own node, with what was hit.
 @export var hit_event := &""
 @export var on := true:
 	set(value):
@@ -23,8 +24,10 @@ enum HitAgain { WHILE_TOUCHING, ONCE_A_SWING }
 		if not on:
 			_hit.clear()
 
+## By this swing.
+@export_storage var _hit := {}
+
 var _offset := Vector3.ZERO
-var _hit := {}
 
 
 func aim(half_reach: float, offset: Vector3) -> void:
@@ -33,7 +36,7 @@ func aim(half_reach: float, offset: Vector3) -> void:
 
 
 func _physics_process(_delta: float) -> void:
-	for box in get_tree().get_nodes_in_group(&"tarnwick_hurt_boxes"):
+	for box in _boxes_to_hit() if on else []:
 		# A hit may end the swing, or free anybody.
 		if not on or not is_inside_tree():
 			return
@@ -41,9 +44,20 @@ func _physics_process(_delta: float) -> void:
 			_hurt(box)
 
 
+## Of a crowd only those in the group are looked at.
+func _boxes_to_hit() -> Array[Node]:
+	if hurts_group == &"":
+		return get_tree().get_nodes_in_group(&"tarnwick_hurt_boxes")
+	var boxes: Array[Node] = []
+	for member in get_tree().get_nodes_in_group(hurts_group):
+		for part in member.get_children():
+			if part.is_in_group(&"tarnwick_hurt_boxes"):
+				boxes.append(part)
+	return boxes
+
+
 func _may_hit(box: Node) -> bool:
-	var is_meant := hurts_group == &"" or box.get_parent().is_in_group(hurts_group)
-	return is_meant and not get_parent().is_ancestor_of(box) and not _hit.has(box)
+	return not get_parent().is_ancestor_of(box) and not _hit.has(box)
 
 
 func _touches(box: Node) -> bool:
@@ -61,8 +75,9 @@ func _touches(box: Node) -> bool:
 func _hurt(box: Node) -> void:
 	if hit_again == HitAgain.ONCE_A_SWING:
 		_hit[box] = true
-	var machine := TWMachine.machine_of_or_above(self)
-	var amount: float = machine.get_value(damage_variable, 0.0) if machine and damage_variable != &"" else damage
+	var machine := Somebody.machine_with(damage_variable, self)
+	var amount: float = machine.get_value(damage_variable) if machine else damage
+	var mine := get_parent()
 	var victim := box.get_parent()
-	if box.take_hit(amount, get_parent(), knockback) and is_instance_valid(machine):
-		machine.send_event(hit_event, victim if is_instance_valid(victim) else null)
+	if box.take_hit(amount, mine, knockback) and is_instance_valid(mine):
+		TWSendEventAction._tell(mine, hit_event, victim if is_instance_valid(victim) else null)

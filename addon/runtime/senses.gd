@@ -7,6 +7,7 @@ signal lost
 
 const Facings := preload("facings.gd")
 const Move := preload("tarnwick_move.gd")
+const Somebody := preload("somebody.gd")
 const SIGHT := 10.0
 const HEARING := 15.0
 
@@ -18,12 +19,15 @@ const HEARING := 15.0
 @export var remember_for := 3.0
 @export var hearing_range := HEARING
 
-var target: Variant
-var can_see_target := false
-var unseen_for := 0.0
-var last_known_position: Variant
-var last_lost_position: Variant
-var last_heard_position: Variant
+@export_storage var target: Variant
+@export_storage var can_see_target := false
+@export_storage var unseen_for := 0.0
+@export_storage var last_known_position: Variant
+@export_storage var last_lost_position: Variant
+@export_storage var last_heard_position: Variant
+## Where somebody seen from above last went, unless he was turned since. He may be drawn from all sides.
+@export_storage var _went: Variant
+@export_storage var _turned_to := 0.0
 
 
 func _enter_tree() -> void:
@@ -95,6 +99,13 @@ func hear(at: Variant) -> void:
 
 func _physics_process(delta: float) -> void:
 	unseen_for += delta
+	var body := get_parent()
+	if body is Node2D:
+		if body.global_rotation != _turned_to:
+			_turned_to = body.global_rotation
+			_went = null
+		elif Move.is_walked(body):
+			_went = Move.facing(body)
 	look_now()
 
 
@@ -113,19 +124,15 @@ func _nearest_in_sight() -> Node:
 
 func _sight_of(thing: Node) -> float:
 	var body := get_parent()
-	var flat := body is Node2D and thing is Node2D
-	var is_there := thing.is_inside_tree() and not TWEnableNodeAction._is_put_aside(thing)
-	if not is_there or not (flat or (body is Node3D and thing is Node3D)):
+	var way: Variant = Somebody.way_between(body, thing) if thing.is_inside_tree() else null
+	# First what is quick to tell: two armies look for each other.
+	if way == null or way.length() > sight_range or TWEnableNodeAction._is_put_aside(thing):
 		return INF
-	var way: Variant = thing.global_position - body.global_position
-	var ahead: Variant = Facings.ahead_of(body)
-	if flat and not body.has_meta(&"tarnwick_side_on") and is_zero_approx(body.global_rotation):
-		# Seen from above, and drawn from all sides, he looks where he last went.
-		ahead = Move.facing(body)
+	var ahead: Variant = _went if _went and not body.has_meta(&"tarnwick_side_on") else Facings.ahead_of(body)
 	var aside := absf(ahead.angle_to(way)) if way.length() > 0 else 0.0
-	if way.length() > sight_range or aside > deg_to_rad(view_angle / 2) + 0.0001:
+	if aside > deg_to_rad(view_angle / 2) + 0.0001:
 		return INF
-	var eyes: Variant = Vector2.ZERO if flat else Vector3.UP
+	var eyes: Variant = Vector2.ZERO if way is Vector2 else Vector3.UP
 	var own := [body.get_rid()] if body.has_method(&"get_rid") else []
 	var clear := line_is_clear(body, body.global_position + eyes, thing.global_position + eyes, thing, walls, own)
 	return way.length() if clear else INF

@@ -1,16 +1,20 @@
 extends Node
 ## Flies the bullet that it is a child of. What the bullet touches is asked for in short steps, so that a fast one skips
-## nothing.
+## nothing. It has a scene of its own, so a saved scene has it, too.
 
 const HurtBox := preload("hurt_box.gd")
+const Somebody := preload("somebody.gd")
 const MOST_SOUNDS := 3
 
 static var _sounds := []
 
-var way: Variant
-var data: Dictionary
-var told: Array[Node] = []
+@export_storage var way: Variant
+@export_storage var data: Dictionary
+@export_storage var told := {}
 var passed: Array[RID] = []
+
+@onready var _shapes := get_parent().find_children(
+		"*", "CollisionShape%dD" % (2 if get_parent() is Node2D else 3), true, false)
 
 
 static func fire(scene: PackedScene, parent: Node, position: Variant, angle: float, data: Dictionary) -> Node:
@@ -21,6 +25,8 @@ static func fire(scene: PackedScene, parent: Node, position: Variant, angle: flo
 	if (position is Vector2) != (bullet is Node2D):
 		return bullet
 	var flight := new()
+	flight.scene_file_path = "res://addons/tarnwick/runtime/tarnwick_bullets.tscn"
+	flight.name = "Flight"
 	flight.data = data.duplicate()
 	if bullet is Node2D:
 		flight.way = Vector2.from_angle(angle)
@@ -57,7 +63,7 @@ static func play_shot_sound(tree: SceneTree, stream: AudioStream, bus: StringNam
 static func _hurt_box_of(node: Node) -> Node:
 	var own := TWMachine.machine_of(node) if node else null
 	for found: Node in [node] + node.find_children("*", "", true, false) if node else []:
-		if found is HurtBox and (not own or found.machine() == own):
+		if found is HurtBox and own in [null, TWMachine.machine_of_or_above(found)]:
 			return found
 	return null
 
@@ -75,22 +81,22 @@ func _physics_process(delta: float) -> void:
 	if data.seconds <= 0:
 		bullet.queue_free()
 	_turn_to_the_nearest(data.homing * delta)
-	var shapes := bullet.find_children("*", "CollisionShape%dD" % (2 if bullet is Node2D else 3), true, false)
 	var steps := ceili(data.speed * delta / (4.0 if bullet is Node2D else 0.1))
 	for i in steps:
 		if not bullet.is_queued_for_deletion():
 			var before: Variant = bullet.global_position
 			bullet.global_position += way * data.speed * delta / steps
-			if shapes and (bullet is CollisionObject2D or bullet is CollisionObject3D):
-				_meet_what_is_at(shapes[0], before)
+			if _shapes and (bullet is CollisionObject2D or bullet is CollisionObject3D):
+				_meet_what_is_at(_shapes[0], before)
 
 
 func _turn_to_the_nearest(most: float) -> void:
 	var bullet := get_parent()
 	var nearest: Variant = null
 	for thing in get_tree().get_nodes_in_group(data.group) if most > 0 else []:
-		var to: Variant = thing.global_position - bullet.global_position
-		if not TWEnableNodeAction._is_put_aside(thing) and (nearest == null or to.length() < nearest.length()):
+		var to: Variant = Somebody.way_between(bullet, thing)
+		if to != null and (nearest == null or to.length() < nearest.length()) \
+				and not TWEnableNodeAction._is_put_aside(thing):
 			nearest = to
 	if nearest is Vector2:
 		_fly(way.rotated(clampf(way.angle_to(nearest), -most, most)))
@@ -128,7 +134,7 @@ func _meet_what_is_at(shape: Node, before: Variant) -> void:
 			passed.append(touch.rid)
 		elif hit:
 			passed.append(touch.rid)
-			told.append(hit)
+			told[hit] = true
 			data.pierce -= 1
 			if data.pierce < 0:
 				bullet.queue_free()
@@ -152,9 +158,8 @@ func _member_of_the_group(thing: Node) -> Node:
 
 func _hurt(hit: Node, shooter: Node) -> void:
 	var box := _hurt_box_of(hit)
-	var machine := TWMachine.machine_of_or_above(hit)
 	if box:
 		box.take_hit(data.damage, shooter)
-	elif machine and data.event != &"":
+	else:
 		TWMachine.note_sender(data.event, shooter)
-		machine.send_event(data.event, data.damage)
+		TWSendEventAction._tell(hit, data.event, data.damage)

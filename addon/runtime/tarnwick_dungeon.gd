@@ -8,8 +8,13 @@ const SIDES := {
 	"west": Vector2i(-1, 0),
 }
 
-## The floor that was built last: for each cell its kind and the id of its room.
-static var cells := {}
+## The floor that was built last: for each cell its kind and the id of its room. In a scene that was loaded the rooms are
+## others, by their names.
+static var cells := {}:
+	get:
+		for room: Node in Engine.get_main_loop().get_nodes_in_group(&"tarnwick_rooms"):
+			cells[room.name] = ["", room.get_instance_id()]
+		return cells
 
 
 static func _key(a: Vector2i, b: Vector2i) -> Vector2i:
@@ -36,6 +41,7 @@ static func remember(layout: Dictionary, rooms: Dictionary, _room_size: Vector2,
 	cells = {}
 	for cell: Vector2i in rooms:
 		cells[cell] = [layout.cells[cell], rooms[cell].get_instance_id()]
+		rooms[cell].add_to_group(&"tarnwick_rooms")
 
 
 ## From a start or fight room to the empty cells beside it, with how many rooms from the start those are. The others are

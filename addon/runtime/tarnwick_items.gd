@@ -1,12 +1,18 @@
 extends RefCounted
-## What items do to machines, and which of them turned up and were given in this run.
+## What items do to machines, and which of them turned up and were given in this run. That lies among the global values, as
+## quests do.
 
+const Quests := preload("quests.gd")
 const Stats := preload("tarnwick_stats.gd")
 
 ## By their keys.
-static var _seen := {}
+static var _seen: Dictionary:
+	get:
+		return Quests.global_table(&"tarnwick_seen")
 ## How many of each.
-static var _given := {}
+static var _given: Dictionary:
+	get:
+		return Quests.global_table(&"tarnwick_given")
 
 
 ## Each item weighs what its rarity does. One that weighs nothing never comes up.

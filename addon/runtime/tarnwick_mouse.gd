@@ -137,7 +137,8 @@ static func _shows_at(node: Node, at: Vector2) -> bool:
 		elif node is Sprite2D and node.texture:
 			box = node.get_rect()
 		elif node is AnimatedSprite2D and node.sprite_frames:
-			box.size = node.sprite_frames.get_frame_texture(node.animation, node.frame).get_size()
+			var picture: Texture2D = node.sprite_frames.get_frame_texture(node.animation, node.frame)
+			box.size = picture.get_size() if picture else Vector2.ZERO
 			box.position = node.offset - (box.size / 2 if node.centered else Vector2.ZERO)
 		if box.has_point(node.get_global_transform_with_canvas().affine_inverse() * at):
 			return true

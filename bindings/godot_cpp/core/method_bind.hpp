@@ -95,8 +95,10 @@ T taken_from(const void *p_argument) {
 	if constexpr (std::is_arithmetic_v<T> || std::is_enum_v<T>) {
 		return T(*static_cast<const WidestOf<T> *>(p_argument));
 	} else if constexpr (std::is_pointer_v<T>) {
-		return Object::cast_to<std::remove_cv_t<std::remove_pointer_t<T>>>(
-				static_cast<Object *>(wrapper_of(*static_cast<const GDExtensionObjectPtr *>(p_argument))));
+		// A script's null comes without a pointer to it.
+		return p_argument ? Object::cast_to<std::remove_cv_t<std::remove_pointer_t<T>>>(static_cast<Object *>(
+									wrapper_of(*static_cast<const GDExtensionObjectPtr *>(p_argument))))
+						  : nullptr;
 	} else {
 		return *static_cast<const T *>(p_argument);
 	}
@@ -107,7 +109,7 @@ struct TakenFrom {
 };
 template <typename T>
 struct TakenFrom<Ref<T>> {
-	static Ref<T> take(const void *p_argument) { return p_argument ? taken_from<T *>(p_argument) : nullptr; }
+	static Ref<T> take(const void *p_argument) { return taken_from<T *>(p_argument); }
 };
 template <typename T>
 struct TakenFrom<BitField<T>> {

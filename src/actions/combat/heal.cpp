@@ -52,10 +52,11 @@ static void give_health(
 		const auto as_held = [is_whole](
 									 double number) { return is_whole ? Variant(to_whole(number)) : Variant(number); };
 		const StringName event = work->healed_event;
-		const MachineHandle told(patient);
+		const MachineHandle healed(patient);
+		const Machines told = TWMachine::machines_of(patient->get_parent());
 		patient->set_value(health, as_held(after));
-		if (told.get() && !is_empty(event)) {
-			patient->send_event(event, as_held(after - now));
+		if (healed.get() && !is_empty(event)) {
+			patient->send_event_to(told, event, as_held(after - now));
 		}
 	}
 }

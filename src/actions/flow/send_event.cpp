@@ -36,6 +36,13 @@ class TWSendEventAction : public TWMachineAction {
 	TW_BOUND(static Node *, sender_of, const StringName &sent) {
 		return Object::cast_to<Node>(TWMachineBase::sender_of(sent));
 	}
+	// For the add-on's scripts, which have news for somebody.
+	TW_BOUND(static void, _tell, Node *node, const StringName &event, const Variant &news) {
+		const Machines machines = TWMachine::machines_of_or_above(node);
+		if (!machines.is_empty() && !is_empty(event)) {
+			machines[0].get()->send_event_to(machines, event, news);
+		}
+	}
 	TW_BOUND(void, _send_later, TWMachineBase *m, int32_t index) {
 		TWMachineBase::native_action("send_event", 3, this, m, index);
 	}

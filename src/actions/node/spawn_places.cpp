@@ -104,6 +104,10 @@ void godot::put_at(Node *node, const Node *parent, const Variant &place, const V
 			}
 		} else if (const auto *of_its_world = Object::cast_to<N>(at)) {
 			placed.set_transform(into<N>(parent) * standing_at(*of_its_world, placed, aside));
+			if (faces_left(at)) {
+				// It was turned round for that, and isn't turned once more by whoever it lies under.
+				placed.set_meta(TW_NAME("tarnwick_faces_left"), false);
+			}
 		}
 	});
 }

@@ -310,9 +310,10 @@ bool godot::write_save_file(TWMachineBase *machine, const TypedArray<StringName>
 			keep(global_prefix, name, lasting_globals.get(name, TWMachine::global_value(name)));
 		}
 	}
-	// A whole game with quests or dialogue also says that none has begun yet, and that nothing was said.
+	// A whole game with quests, dialogue or items also says that none has begun yet, was said or was given.
 	for (const auto &[name, kind] :
-			{ std::pair(TW_NAME("tarnwick_quests"), "quest"), std::pair(TW_NAME("tarnwick_heard"), "dialogue") }) {
+			{ std::pair(TW_NAME("tarnwick_quests"), "quest"), std::pair(TW_NAME("tarnwick_heard"), "dialogue"),
+					std::pair(TW_NAME("tarnwick_seen"), "item"), std::pair(TW_NAME("tarnwick_given"), "item") }) {
 		const String script = vformat("res://addons/tarnwick/runtime/%s.gd", kind);
 		if (listed.is_empty() && !globals.has(name) && ResourceLoader::get_singleton()->has_cached(script)) {
 			keep(global_prefix, name, Dictionary());

@@ -6,6 +6,7 @@
 #include "base/words.hpp"
 #include "design/twins.hpp"
 #include "kind/warning.hpp"
+#include "node_classes.hpp"
 
 #include <godot_cpp/classes/class_db_singleton.hpp>
 #include <godot_cpp/classes/script.hpp>
@@ -62,9 +63,41 @@ bool godot::takes_count(const Dictionary &record, int64_t count, Takes &r_takes)
 	return r_takes.least <= count && count <= r_takes.most;
 }
 
+static bool is_list_of_one_kind(const Dictionary &wanted) {
+	return int64_t(wanted.get("hint", PROPERTY_HINT_NONE)) == PROPERTY_HINT_ARRAY_TYPE;
+}
+
+static Variant::Type type_named(const String &name) {
+	for (int32_t type = 0; type < Variant::VARIANT_MAX; type++) {
+		if (Variant::get_type_name(Variant::Type(type)) == name) {
+			return Variant::Type(type);
+		}
+	}
+	// An enum's name has a dot.
+	return name.contains(".") ? Variant::INT : Variant::OBJECT;
+}
+
+// A list for one kind of value takes no other list, such as the inspector makes. The kind may be a script's class.
+static bool make_list_fit(Variant &r_list, const String &kind) {
+	const Variant::Type type = type_named(kind);
+	const Ref<Script> script = type == Variant::OBJECT ? script_of_class(kind) : Ref<Script>();
+	const StringName class_name = script.is_valid() ? script->get_instance_base_type() : StringName(kind);
+	Array fitted;
+	fitted.set_typed(type, type == Variant::OBJECT ? class_name : StringName(), script);
+	const Array given = r_list;
+	if (!given.is_same_typed(fitted)) {
+		fitted.assign(given);
+		r_list = fitted.size() == given.size() ? fitted : given;
+	}
+	return Array(r_list).is_same_typed(fitted);
+}
+
 // A text takes any number.
 bool godot::make_fit(Variant &r_value, const Dictionary &wanted) {
 	const Variant::Type type = Variant::Type(int64_t(wanted[TW_NAME("type")]));
+	if (r_value.get_type() == Variant::ARRAY && is_list_of_one_kind(wanted)) {
+		return make_list_fit(r_value, wanted["hint_string"]);
+	}
 	if (type == Variant::OBJECT) {
 		const StringName class_name = wanted["class_name"];
 		const Object *object = object_in(r_value);
@@ -81,8 +114,9 @@ bool godot::make_fit(Variant &r_value, const Dictionary &wanted) {
 
 String godot::wanted_in_words(const Dictionary &wanted) {
 	const int64_t type = wanted.get("type", Variant::NIL);
-	return type == Variant::OBJECT ? vformat("a %s", wanted.get("class_name", "Object"))
-								   : kind_in_words(UtilityFunctions::type_convert(Variant(), type));
+	return is_list_of_one_kind(wanted) ? vformat("an Array[%s]", wanted["hint_string"])
+			: type == Variant::OBJECT  ? vformat("a %s", wanted.get("class_name", "Object"))
+									   : kind_in_words(UtilityFunctions::type_convert(Variant(), type));
 }
 
 int64_t Arguments::fit_to(const Array &p_wanted) {
@@ -127,8 +161,8 @@ int64_t CheckedCall::fit(Arguments &r_arguments) {
 		return 0;
 	}
 	const int64_t unfit = r_arguments.fit_to(takes);
-	// One object may fit where another doesn't.
-	if (unfit == 0 && types() == given && given.first != Variant::OBJECT && given.second != Variant::OBJECT) {
+	// One object or list may fit where another doesn't.
+	if (unfit == 0 && types() == given && std::max(given.first, given.second) < Variant::OBJECT) {
 		fitted = given;
 	}
 	return unfit;

@@ -141,7 +141,8 @@ double Run::drop_timeout(uint32_t p_slot) {
 double Run::rest_of_wait(uint32_t p_slot, double p_otherwise) const {
 	for (const Timeout &timeout : timeouts) {
 		if (timeout.slot == p_slot) {
-			return timeout.seconds - (timeout.timer.is_valid() ? timeout.timer->get_total_elapsed_time() : 0.0);
+			const double passed = timeout.timer.is_valid() ? timeout.timer->get_total_elapsed_time() : 0.0;
+			return MAX(timeout.seconds - passed, rounding_of_time);
 		}
 	}
 	return p_otherwise;

@@ -111,8 +111,8 @@ void Interpreter::resume(const Array &p_leaves) {
 	resuming = was_resuming;
 }
 
-// What has ended as it began may still get updates, or hold something that its exit ends. What the state had to wait for
-// is over.
+// What has ended as it began may still get updates, or hold something that its exit ends. What the state had to wait
+// for is over.
 static bool is_over(const CompiledAction &p_action, const ActionSlot &p_slot) {
 	const bool lasts = (p_action.wants_updates && p_action.works_after_finishing) ||
 			(p_action.has_exit && p_slot.memory.holds_any());

@@ -23,8 +23,8 @@ struct ActionSlot {
 	bool finished = false;
 	// See TWMachineBase::update_in_physics().
 	bool in_physics = false;
-	// It ended later than it began, or was at work when the game was saved. What was left of a wait is in `since_update`
-	// then.
+	// It ended later than it began, or was at work when the game was saved. What was left of a wait is in
+	// `since_update` then.
 	bool was_waited_for = false;
 };
 

@@ -263,6 +263,8 @@ struct Interpreter {
 	void stop();
 	Array let_go();
 	void resume(const Array &p_leaves);
+	Array progress() const;
+	void resume_run(Run &r_run, const Array &p_saved);
 	void forget_resume_states();
 	void set_paused(bool p_on);
 	void catch_up();
@@ -289,8 +291,8 @@ struct Interpreter {
 	struct Leaves {
 		const HeldState *states = nullptr;
 		uint32_t count = 0;
-		// Those that aren't done again.
-		const LocalVector<HeldState> *over = nullptr;
+		// What progress() told of them and those around them.
+		const Array *saved = nullptr;
 	};
 	void replace(Run *p_old, Run *p_outer, uint32_t p_region, const HeldState &p_state, const Leaves &p_leaves);
 	void leave(Run &p_run);

@@ -97,24 +97,67 @@ void Interpreter::resume(const Array &p_leaves) {
 	machine->_connect_system_events();
 
 	LocalVector<HeldState> leaves;
-	LocalVector<HeldState> over;
 	for (const Variant &listed : p_leaves) {
-		// One in a list of its own had done all that it does.
-		const bool is_over = listed.get_type() == Variant::ARRAY;
-		const Ref<Resource> leaf = is_over ? Array(listed).front() : listed;
+		const Ref<Resource> leaf = listed.get_type() == Variant::ARRAY ? Array(listed).front() : listed;
 		if (leaf.is_valid()) {
 			leaves.push_back(HeldState(leaf.ptr()));
-		}
-		if (leaf.is_valid() && is_over) {
-			over.push_back(leaves[leaves.size() - 1]);
 		}
 	}
 	if (leaves.is_empty() || !may_change_to(leaves[0])) {
 		return;
 	}
 	const bool was_resuming = std::exchange(resuming, true);
-	replace(root, nullptr, 0, states->outermost_around(leaves[0]), { leaves.ptr(), leaves.size(), &over });
+	replace(root, nullptr, 0, states->outermost_around(leaves[0]), { leaves.ptr(), leaves.size(), &p_leaves });
 	resuming = was_resuming;
+}
+
+// What has ended as it began may still get updates, or hold something that its exit ends. What the state had to wait
+// for is over.
+static bool is_over(const CompiledAction &p_action, const ActionSlot &p_slot) {
+	const bool lasts = (p_action.wants_updates && p_action.works_after_finishing) ||
+			(p_action.has_exit && p_slot.memory.holds_any());
+	return p_slot.was_waited_for || !lasts;
+}
+
+// How far the active states are, for resume(): each with its actions, whether it has said that it is finished, and for
+// how long it has been active. Of an action true if it is over, false if it only lasts, a number if the state waits for
+// it, and null if it hasn't begun.
+Array Interpreter::progress() const {
+	Array states_now;
+	each_run(root, [&](const Run &run) {
+		Array actions_now;
+		for (uint32_t i = 0; i < run.slots.size(); i++) {
+			const ActionSlot &slot = run.slots[i];
+			// Of what this one has begun something isn't there yet.
+			const bool is_awaited = run.is_held_back && (i + 1 == run.slots.size() || !run.slots[i + 1].entered);
+			actions_now.push_back(!slot.entered || is_awaited ? Variant()
+							: slot.finished					  ? Variant(is_over(run.actions->slots[i], slot))
+															  : Variant(run.rest_of_wait(i, slot.since_update)));
+		}
+		states_now.push_back(
+				Array::make(run.state.resource(), actions_now, run.told_finished, clock.now() - run.entered_at));
+	});
+	return states_now;
+}
+
+void Interpreter::resume_run(Run &r_run, const Array &p_saved) {
+	for (const Variant &listed : p_saved) {
+		const Array state_then = listed.get_type() == Variant::ARRAY ? Array(listed) : Array();
+		if (state_then.size() < 4 || object_in(state_then[0]) != r_run.state.ptr()) {
+			continue;
+		}
+		const Array actions_then = state_then[1];
+		for (uint32_t i = 0; i < r_run.slots.size() && i < actions_then.size(); i++) {
+			ActionSlot &slot = r_run.slots[i];
+			const bool was_at_work = is_int_or_float(actions_then[i]);
+			slot.finished = actions_then[i].get_type() == Variant::BOOL && bool(actions_then[i]);
+			slot.entered = slot.finished || (was_at_work && r_run.actions->slots[i].does_the_same_again());
+			slot.was_waited_for = slot.finished || was_at_work;
+			slot.since_update = was_at_work ? double(actions_then[i]) : 0.0;
+		}
+		r_run.told_finished = state_then[2];
+		r_run.entered_at -= double(state_then[3]);
+	}
 }
 
 // Not emptied: whoever let the machine go holds the same list.

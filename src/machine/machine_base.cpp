@@ -173,6 +173,10 @@ bool TWMachineBase::is_resuming() const {
 	return interpreter->resuming;
 }
 
+Array TWMachineBase::_core_progress() const {
+	return interpreter->progress();
+}
+
 void TWMachineBase::_core_set_resume_when_left(bool on) {
 	interpreter->resume_when_left = on;
 }
@@ -265,11 +269,10 @@ Array TWMachineBase::live_rows() {
 			if (!action.action) {
 				continue;
 			}
-			// Nothing is done while what one of them has begun isn't there yet: a saved game has it begin again.
-			const char *status = action.is_disabled()				? "off"
-					: !run.slots[slot].entered						? "waiting"
-					: run.slots[slot].finished && !run.is_held_back ? "done"
-																	: "running";
+			const char *status = action.is_disabled() ? "off"
+					: !run.slots[slot].entered		  ? "waiting"
+					: run.slots[slot].finished		  ? "done"
+													  : "running";
 			rows.push_back(Array::make(
 					String(run.state->name()), slot, status, action.action->call(TW_NAME("live_words"), this)));
 		}
@@ -346,6 +349,7 @@ void TWMachineBase::_bind_methods() {
 	TW_BIND(_core_setting, "name", "value");
 	TW_BIND(_core_let_go);
 	TW_BIND(_core_resume, "leaves");
+	ClassDB::bind_method(D_METHOD("_core_progress"), NOT_CONST(_core_progress));
 	TW_BIND(_core_leaving);
 	TW_BIND(_core_has_resume_states);
 	TW_BIND(_core_clear_resume_states);
@@ -407,6 +411,7 @@ void TWMachineBase::_bind_methods() {
 	TW_BIND(remove_forwarder, "forwarder");
 	TW_BIND(_core_last_event_name);
 	TW_BIND(set_paused, "on");
+	TW_BIND(have_parts_give_back);
 	TW_BIND(is_paused);
 	TW_BIND(step_once);
 	TW_BIND(process_mode_changed);

@@ -282,6 +282,10 @@ public:
 	void _core_resume_now();
 	// While it enters the states again that it was in when it left the tree.
 	bool is_resuming() const;
+	// How far the states are. _core_resume() takes it, too.
+	Array _core_progress() const;
+	// Asked by an action as it begins: whether it was at work when the game was saved.
+	bool goes_on_from_a_save() const;
 	void _core_set_resume_when_left(bool on);
 	static LocalVector<StringName> events_heard_in(const Array &design);
 	void _core_register_globals(const Array &design, const Array &global_names);

@@ -138,6 +138,16 @@ double Run::drop_timeout(uint32_t p_slot) {
 	return over_since;
 }
 
+double Run::rest_of_wait(uint32_t p_slot, double p_otherwise) const {
+	for (const Timeout &timeout : timeouts) {
+		if (timeout.slot == p_slot) {
+			const double passed = timeout.timer.is_valid() ? timeout.timer->get_total_elapsed_time() : 0.0;
+			return MAX(timeout.seconds - passed, rounding_of_time);
+		}
+	}
+	return p_otherwise;
+}
+
 KeptTween &Run::keep(uint32_t p_slot, const Ref<Tween> &p_tween) {
 	for (uint32_t i = tweens.size(); i-- > 0;) {
 		if (tweens[i].tween == p_tween) {

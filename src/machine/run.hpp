@@ -23,6 +23,9 @@ struct ActionSlot {
 	bool finished = false;
 	// See TWMachineBase::update_in_physics().
 	bool in_physics = false;
+	// It ended later than it began, or was at work when the game was saved. What was left of a wait is in
+	// `since_update` then.
+	bool was_waited_for = false;
 };
 
 // A wait that ends its slot.
@@ -110,6 +113,7 @@ struct Run {
 
 	// Tells for how many seconds it has been over.
 	double drop_timeout(uint32_t p_slot);
+	double rest_of_wait(uint32_t p_slot, double p_otherwise) const;
 	KeptTween &keep(uint32_t p_slot, const Ref<Tween> &p_tween);
 	void forget_finishing_tween(uint32_t p_slot);
 	bool is_resting(uint32_t p_slot) const {

@@ -42,6 +42,8 @@ public:
 		return nullptr;
 	}
 
+	bool holds_any() const { return first; }
+
 	void take_over_on_restart(const SlotMemory &p_before) {
 		for (const Part *part = p_before.first; part; part = part->next) {
 			if (Part *kept = part->copy_for_restart()) {

@@ -119,6 +119,7 @@ void Interpreter::finish_late(int64_t p_serial, int32_t p_slot) {
 	Measure measure;
 	CurrentRun now(*this, run);
 	slot->finished = true;
+	slot->was_waited_for = true;
 	after_finish(*run, p_slot, frame_now());
 }
 
@@ -132,15 +133,24 @@ void TWMachineBase::_core_finish_serial(int64_t serial, int32_t index) {
 	AtWork(*interpreter)->finish_late(serial, index);
 }
 
+bool TWMachineBase::goes_on_from_a_save() const {
+	const Run *run = interpreter->current;
+	return run && interpreter->current_slot >= 0 && run->slots[interpreter->current_slot].was_waited_for;
+}
+
 // Waits.
 
 void TWMachineBase::finish_after(int32_t index, double seconds, const Callable &then, bool real_time) {
 	Run *run = interpreter->asked_run();
-	if (!run || !run->slot(index)) {
+	ActionSlot *slot = run ? run->slot(index) : nullptr;
+	if (!slot) {
 		return;
 	}
 	AtWork work(*interpreter);
 	run->drop_timeout(index);
+	if (slot->was_waited_for && !slot->finished && slot->since_update > 0.0) {
+		seconds = std::exchange(slot->since_update, 0.0);
+	}
 	if (seconds > 0.0) {
 		work->wait(*run, { uint32_t(index), seconds, real_time, then, Ref<Tween>() });
 		return;

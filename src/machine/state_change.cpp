@@ -166,11 +166,8 @@ void Interpreter::make_run(
 	Run *run = run_store.take();
 	run->state = p_state;
 	run->actions = p_state->actions();
-	const bool is_over = p_leaves.over && p_leaves.over->has(p_state);
-	for (const CompiledAction &action : run->actions->slots) {
-		ActionSlot &slot = run->slots.add();
-		// What lasts as long as the state does has to be done again.
-		slot.entered = slot.finished = is_over && !action.has_exit && !action.works_after_finishing;
+	for (uint32_t i = 0; i < run->actions->slots.size(); i++) {
+		run->slots.add();
 	}
 	run->serial = last_serial = ++Run::newest_serial;
 	run->entered_at = clock.now();
@@ -181,6 +178,9 @@ void Interpreter::make_run(
 	visits_are_stale = true;
 	watching_runs += !run->actions->watched.is_empty();
 	follow_watched(*run);
+	if (p_leaves.saved) {
+		resume_run(*run, *p_leaves.saved);
+	}
 	r_made.push_back(run);
 
 	for (uint32_t i = 0, regions = p_state->region_count(); i < regions; i++) {
@@ -193,7 +193,6 @@ void Interpreter::make_run(
 			make_run(start, run, region, p_leaves, r_made);
 		}
 	}
-	run->told_finished = is_over && run->actions_done() && run->all_inner_at_end();
 }
 
 // Where a region starts: on the way to a state that must be reached, else where the design says.

@@ -88,6 +88,7 @@ void Interpreter::visit(const Visit &p_visit, double p_delta) {
 		}
 	}
 	if (slot.finished != was_finished || slot.entered != p_visit.entered) {
+		slot.was_waited_for |= p_visit.entered;
 		after_finish(run, p_visit.slot, p_visit.frame);
 	}
 	over_for = since_last_update = 0.0;

@@ -70,7 +70,8 @@ static void start(Work<TWTimerAction> &work) {
 	work.own().shows_whole = holds_whole(work.machine, variable);
 	work.own().late_by = work.machine->late_by();
 
-	const bool carries_on = !variable.is_empty() && !work->restart_each_time && work.has_variable(variable);
+	const bool restarts = work->restart_each_time && !work.machine->goes_on_from_a_save();
+	const bool carries_on = !variable.is_empty() && !restarts && work.has_variable(variable);
 	const double left_over = carries_on ? exact_number_in(work.machine, variable) : 0;
 	write(work, work->count_up || left_over > 0 ? left_over : work->seconds);
 }

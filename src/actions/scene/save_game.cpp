@@ -88,6 +88,11 @@ static bool delete_files(std::initializer_list<SlotFiles> slots) {
 }
 
 static bool carry_out(Work<TWSaveGameAction> &work) {
+	// Who has saved goes on behind that once it is loaded. The game's values may not be there yet.
+	const bool saves = is_any_of(work->what, TWSaveGameAction::SAVE, TWSaveGameAction::SAVE_THE_SCENE);
+	if (saves && work.machine->is_resuming()) {
+		return true;
+	}
 	const SlotFiles files = files_of(work.machine, *work);
 	const SlotFiles old = old_files_of(work.machine, *work);
 	const SlotFiles &there = files.exist() ? files : old;

@@ -69,7 +69,8 @@ class TWSetTextAction : public TWMachineAction {
 static bool write_line(Work<TWSetTextAction> &work) {
 	Node *node = work.node(work->node_path);
 	write_on_next_too(work, node, write_line);
-	uint64_t &written_on = work.own().written_on;
+	uint64_t nowhere = 0;
+	uint64_t &written_on = work.every_frame() ? work.own().written_on : nowhere;
 	if (!node || (written_on != node->get_instance_id() && !has_property(node, TW_NAME("text")))) {
 		TW_WARN(work, _warn_text, node ? NO_WORDS : NO_NODE);
 		return false;

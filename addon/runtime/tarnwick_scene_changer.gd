@@ -111,6 +111,9 @@ func _change() -> void:
 	if not restart:
 		CarryOver.go_through_a_door(carried)
 	await get_tree().scene_changed
+	if arrive_at and not _player():
+		# The scene may add him as it begins.
+		await get_tree().process_frame
 	var spot := get_tree().current_scene.find_child(arrive_at, true, false) if arrive_at else null
 	var player := _player()
 	if spot and player:

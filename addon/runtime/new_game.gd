@@ -2,6 +2,7 @@ class_name TWNewGame
 extends RefCounted
 ## For the New Game button of a title screen, which may be there for the second time.
 
+const CarryOver := preload("tarnwick_carry_over.gd")
 const Items := preload("tarnwick_items.gd")
 
 
@@ -9,6 +10,7 @@ const Items := preload("tarnwick_items.gd")
 ## the volume.
 static func begin(keep: Array[StringName] = []) -> void:
 	Items.new_run()
+	CarryOver.begin_a_new_game()
 	# That ends what runs out, too.
 	TWMachine.put_globals_back(keep)
 	for variable in TWMachine.global_names():

@@ -96,30 +96,34 @@ func _report(progress: float) -> void:
 
 
 func _change() -> void:
-	CarryOver.take_along(TWMachine.machines_in_the_scene(), restart)
+	var carried := CarryOver.carried_by_now()
 	var has_left := scene and get_tree().change_scene_to_packed(scene) == OK
 	# The new scene may lead on at once.
 	_leaving = null
 	CarryOver.leading_on = null
 	if not has_left:
-		CarryOver.take_along([])
 		if is_instance_valid(asked_by):
 			asked_by.send_event(failed_event)
 		return
 	# The old scene has had its last word, and no machine of the new one has started.
 	if restarted.is_valid():
 		restarted.call()
+	if not restart:
+		CarryOver.go_through_a_door(carried)
 	await get_tree().scene_changed
+	if arrive_at and not _player():
+		# The scene may add him as it begins.
+		await get_tree().process_frame
 	var spot := get_tree().current_scene.find_child(arrive_at, true, false) if arrive_at else null
 	var player := _player()
 	if spot and player:
 		player.global_position = spot.global_position
 
 
-## Or else whoever was carried over.
+## Or else whoever Carries Over.
 func _player() -> Node:
 	var player := get_tree().get_first_node_in_group(&"player")
 	for machine in TWMachine.machines_in_the_scene():
-		if not player and CarryOver.has_come_through_a_door(machine):
+		if not player and CarryOver.name_of(machine) and &"global_position" in machine.target:
 			player = machine.target
 	return player

@@ -16,6 +16,8 @@ static var _stored := {}
 static var _file: PackedScene
 
 var _scene: Node
+## The visit to the scene.
+var _saved_in: String
 ## What was made from each file, to compare with.
 var _originals := {}
 ## Who comes back, with his parent and whom he comes after. The others may look for him as soon as they go on.
@@ -30,7 +32,7 @@ static func save(saving: TWMachine, path: String) -> bool:
 		return false
 	_file = load(scene.scene_file_path)
 	var root := new(scene)._record_of(scene, [scene.scene_file_path, "."])
-	return Text.write(path, {root = root, music = Text.of(Music.track(), scene)})
+	return Text.write(path, {root = root, music = Text.of(Music.track(), scene), visit = CarryOver.visit})
 
 
 static func load_into(loading: TWMachine, path: String) -> bool:
@@ -105,6 +107,7 @@ func _record_of(node: Node, from: Array, original := _original(from)) -> Diction
 
 func _go_back_to(saved: Dictionary, loading: TWMachine) -> void:
 	var found := {}
+	_saved_in = saved.get("visit", "")
 	_find(_scene, ".", _original(saved.root.from), saved.root, loading, found)
 	var there := {}
 	for where: String in found:
@@ -133,7 +136,7 @@ func _go_back_to(saved: Dictionary, loading: TWMachine) -> void:
 ## Has below the node whoever was there as it was saved. Finds each by its place, with its original and its record.
 func _find(node: Node, where: String, original: Node, record: Dictionary, loading: TWMachine, found: Dictionary) -> void:
 	if record.has("machine"):
-		if not _scene.is_node_ready() and CarryOver.has_come_through_a_door(node):
+		if not _scene.is_node_ready() and CarryOver.has_been_elsewhere_since(node, _saved_in):
 			# He keeps what he brings.
 			record = {}
 			_brought.append_array(Bag.all_on(node.target))

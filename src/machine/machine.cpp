@@ -265,7 +265,7 @@ void TWMachine::take_first_values() {
 	LocalVector<StringName> made_globals;
 	fill_values(made_globals);
 
-	if (!carried && addon::carry_over.call(TW_NAME("is_waiting")).booleanize()) {
+	if (addon::carry_over.call(TW_NAME("is_waiting")).booleanize()) {
 		const Dictionary claimed = addon::carry_over.call(TW_NAME("claim"), this);
 		if (!claimed.is_empty()) {
 			carried = std::make_unique<Dictionary>(claimed);

@@ -6,6 +6,7 @@
 #include "base/words.hpp"
 #include "design/walk.hpp"
 #include "kind/wording.hpp"
+#include "machine/scene_registry.hpp"
 #include "machine/timed_stats.hpp"
 #include "toolbox/gameplay/whole_file.hpp"
 #include "toolbox/variables/shared.hpp"
@@ -15,6 +16,7 @@
 #include <godot_cpp/classes/json.hpp>
 #include <godot_cpp/classes/project_settings.hpp>
 #include <godot_cpp/classes/resource_loader.hpp>
+#include <godot_cpp/classes/scene_tree.hpp>
 #include <godot_cpp/templates/hash_set.hpp>
 #include <godot_cpp/templates/local_vector.hpp>
 #include <godot_cpp/variant/utility_functions.hpp>
@@ -278,6 +280,18 @@ void put_in(const MachineHandle &machine, const LocalVector<Loaded> &values) {
 	}
 }
 
+// What is loaded as a scene begins is there when it starts again, too.
+void begin_scene_with(const LocalVector<Loaded> &values) {
+	SceneRegistry &registry = SceneRegistry::get();
+	const SceneTree *tree = Object::cast_to<SceneTree>(Engine::get_singleton()->get_main_loop());
+	const Node *scene = tree->get_current_scene();
+	for (const Loaded &loaded : values) {
+		if (scene && !scene->is_node_ready() && registry.global_values.has(loaded.name)) {
+			registry.scene_start_values[loaded.name] = own_copy(registry.global_values[loaded.name]);
+		}
+	}
+}
+
 } // namespace
 
 bool godot::holds_an_object(const Variant &value) {
@@ -343,6 +357,7 @@ bool godot::read_save_file(TWMachineBase *machine, const TypedArray<StringName> 
 		}
 	}
 	put_in(held, loading.values);
+	begin_scene_with(loading.values);
 	machine_events.quests_hear_next = true;
 	return true;
 }

@@ -3,6 +3,8 @@ extends RefCounted
 ## What became of every quest that was ever begun. It lies among the global values, and is saved, loaded and put back
 ## with them.
 
+const Text := preload("saved_text.gd")
+
 enum Status { NOT_STARTED, ACTIVE, DONE, FAILED, ABANDONED }
 
 const NOT_BEGUN := {status = Status.NOT_STARTED, tracked = false, steps_done = 0, times = 0}
@@ -87,9 +89,8 @@ static func _begun() -> Array:
 	for key: String in _log():
 		if not _quests.has(key):
 			# One that lies in a scene is there once that is.
-			var file := key.get_slice("::", 0)
-			var _scene: Resource = load(file) if ResourceLoader.exists(file) else null
-			_quests[key] = load(key) if ResourceLoader.exists(key) else null
+			var _scene := Text.load_file(key.get_slice("::", 0))
+			_quests[key] = Text.load_file(key)
 	return _log().keys().map(func(key: String) -> Resource: return _quests[key]).filter(
 			func(quest: Resource) -> bool: return quest != null)
 

@@ -32,6 +32,12 @@ static func can_hold(value: Variant) -> bool:
 			value.resource_path or value.has_meta(&"tarnwick_varied_from"))
 
 
+## A saved game may come from somebody else, and a resource can bring a script. So only files of the game are loaded.
+static func load_file(file: String) -> Resource:
+	var is_of_the_game := file.begins_with("res://") and not file.simplify_path().begins_with("res://..")
+	return load(file) if is_of_the_game and ResourceLoader.exists(file) else null
+
+
 static func of(value: Variant, scene: Node) -> Variant:
 	return JSON.from_native(_without_objects(value, scene))
 
@@ -62,8 +68,7 @@ static func _with_objects(value: Variant, there: Dictionary) -> Variant:
 	if value is Dictionary and value.has(NODE):
 		return there.get(value[NODE], there["."].get_node_or_null(value[NODE]))
 	if value is Dictionary and value.has(FILE):
-		var is_there: bool = value[FILE].begins_with("res://") and ResourceLoader.exists(value[FILE])
-		var resource: Resource = load(value[FILE]) if is_there else null
+		var resource := load_file(value[FILE])
 		return TWDropLootAction.with_numbers(resource, value.numbers) if resource and value.has(&"numbers") else resource
 	return _with_each(value, _with_objects.bind(there))
 

@@ -52,12 +52,13 @@ func _notification(what: int) -> void:
 			original.free()
 
 
-## Who lies at a place in a file. A saved game may come from somebody else, so that is a file of the game.
+## Who lies at a place in a file.
 func _original(from: Array) -> Node:
 	var file: String = from[0] if from else ""
-	var is_in_game := file.begins_with("res://") or file == _scene.scene_file_path
-	if not _originals.has(file) and is_in_game and ResourceLoader.exists(file):
-		_originals[file] = load(file).instantiate()
+	if not _originals.has(file):
+		var packed: Resource = load(file) if file == _scene.scene_file_path else Text.load_file(file)
+		if packed is PackedScene:
+			_originals[file] = packed.instantiate()
 	return _originals[file].get_node_or_null(from[1]) if _originals.has(file) else null
 
 

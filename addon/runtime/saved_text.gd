@@ -106,15 +106,14 @@ static func _with_objects(value: Variant, there: Dictionary) -> Variant:
 	return _with_each(value, _with_objects.bind(there))
 
 
-## A list or a table in which nothing changes keeps its type, but for one of objects.
+## What can only hold numbers or words keeps its type.
 static func _with_each(value: Variant, change: Callable) -> Variant:
-	var changed: Variant = value
 	if value is Array:
-		changed = value.map(change)
-		if value.get_typed_builtin() == TYPE_OBJECT:
-			return changed
-	elif value is Dictionary:
-		changed = {}
+		var changed: Array = value.map(change)
+		return value if value.is_typed() and value.get_typed_builtin() != TYPE_OBJECT and changed == value else changed
+	if value is Dictionary:
+		var changed := {}
 		for key: Variant in value:
 			changed[change.call(key)] = change.call(value[key])
-	return value if changed == value else changed
+		return value if value.is_typed() and changed == value else changed
+	return value

@@ -163,7 +163,7 @@ func _go_back_to(root: Dictionary, loading: TWMachine) -> void:
 	var inner_first := _there.keys()
 	inner_first.reverse()
 	for where: String in inner_first:
-		if _there[where] != known.get(where):
+		if _there[where] != known.get(where) or not _there[where].is_inside_tree():
 			_set_up(_there[where])
 	for node: Node in _original_of:
 		if _original_of[node] and not _records.has(node) and node != loading and not node.is_ancestor_of(loading):
@@ -176,7 +176,7 @@ func _go_back_to(root: Dictionary, loading: TWMachine) -> void:
 			if not node.get_parent():
 				node.free()
 	else:
-		_scene.ready.connect(func() -> void: _go_back_to(root, loading), CONNECT_ONE_SHOT)
+		_scene.ready.connect(func() -> void: _go_back_to(root, loading), CONNECT_ONE_SHOT | CONNECT_DEFERRED)
 	CarryOver.go_on(loading)
 
 

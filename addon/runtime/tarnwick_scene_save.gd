@@ -15,23 +15,26 @@ static var _stored := {}
 ## The scene's, so that the next save needn't read it from the disk.
 static var _file: PackedScene
 
-var _scene: Node
+var _asking: TWMachine
 var _menu: Node
+var _scene: Node
 ## What was made from each file, to compare with.
 var _made_from := {}
-## By whom they are the originals of, and the other way round.
+## Of each node its original, and of each original those who have it.
 var _original_of := {}
 var _all_of := {}
-## By their names, those who aren't where they were in their file, and who hangs where nobody does there.
+## By their names, the originals of whom there is nobody in their place, and who is where there is none in the file.
 var _missed := {}
 var _strangers: Array[Node] = []
 
-## Who is at each place of the saved scene, also if he is still to join it. The others may look for him as soon as they go on.
+## Who is at each place of the saved scene, also if he is still to join it, as the others may look for him.
 var _there := {}
-## Of those.
+## The same from the first time that was looked.
+var _known := {}
+## Of whom there is something to tell, or not.
 var _records := {}
-## [place, record, original, parent, place of whom he comes after] of each who isn't where he was saved.
-var _absent := []
+## Who isn't where he was saved.
+var _absent: Array[Dictionary] = []
 var _made := {}
 ## The bags of whoever comes through a door.
 var _brought: Array[Node] = []
@@ -42,7 +45,7 @@ static func save(saving: TWMachine, path: String) -> bool:
 	if not scene or not scene.scene_file_path:
 		return false
 	_file = load(scene.scene_file_path)
-	var all := new(saving, scene)
+	var all := new(saving)
 	all._know_all()
 	var root := all._record_of(scene).merged({from = [scene.scene_file_path, "."]})
 	return Text.write(path, {root = root, music = Text.of(Music.track(), scene)})
@@ -53,14 +56,15 @@ static func load_into(loading: TWMachine, path: String) -> bool:
 	var saved := Text.read(path)
 	if not scene or not saved.has("root") or saved.root.from[0] != scene.scene_file_path:
 		return false
-	var all := new(loading, scene)
-	all._go_back_to(saved.root, loading)
+	var all := new(loading)
+	all._go_back_to(saved.root)
 	Music.go_on_with(scene.get_tree(), Text.given_back(saved.music, all._there))
 	return true
 
 
-func _init(asking: TWMachine, scene: Node) -> void:
-	_scene = scene
+func _init(asking: TWMachine) -> void:
+	_asking = asking
+	_scene = asking.get_tree().current_scene
 	_menu = asking
 	while _menu and not _menu is CanvasLayer:
 		_menu = _menu.get_parent()
@@ -81,24 +85,11 @@ func _original(from: Array) -> Node:
 	return _made_from[from[0]].get_node_or_null(from[1]) if _made_from.has(from[0]) else null
 
 
-func _place_in_a_file(original: Node) -> Array:
-	for file: String in _made_from:
-		if _made_from[file] == original or _made_from[file].is_ancestor_of(original):
-			return [file, String(_made_from[file].get_path_to(original))]
-	return []
-
-
-## Who is on his way out counts as gone, and so does what its state takes away.
-func _parts_of(node: Node) -> Array:
-	return node.get_children().filter(func(part: Node) -> bool:
-		return part != _menu and not part.is_queued_for_deletion() and not part.ready.is_connected(part.queue_free))
-
-
 func _know_all() -> void:
 	for known: Variant in [_original_of, _all_of, _missed, _strangers]:
 		known.clear()
 	_know(_scene, _original([_scene.scene_file_path, "."]))
-	# One of whom there is none where he was hangs elsewhere now.
+	# One of whom there is none in his place hangs elsewhere now.
 	for node in _strangers:
 		var missed: Node = _missed.get(node.name)
 		if missed and missed.get_class() == node.get_class() and missed.scene_file_path == node.scene_file_path:
@@ -109,64 +100,100 @@ func _know_all() -> void:
 func _know(node: Node, original: Node) -> void:
 	_original_of[node] = original
 	_all_of.get_or_add(original, []).append(node)
-	for part in _parts_of(node):
-		var there := original.get_node_or_null(NodePath(part.name)) if original else null
+	var missed := _parts_by_name(original)
+	for part in node.get_children():
+		# Who is on his way out counts as gone, and so does what its state takes away.
+		if part == _menu or part.is_queued_for_deletion() or part.ready.is_connected(part.queue_free):
+			continue
+		var there: Node = missed.get(part.name)
+		missed.erase(part.name)
 		if not there:
 			_strangers.append(part)
 		_know(part, there if there or not part.scene_file_path else _original([part.scene_file_path, "."]))
-	for part in original.get_children() if original else []:
-		if not node.has_node(NodePath(part.name)):
-			for missed in [part] + part.find_children("*", "", true, false):
-				_missed[missed.name] = missed
+	for part: Node in missed.values():
+		for below in [part] + part.find_children("*", "", true, false):
+			_missed[below.name] = below
+
+
+static func _parts_by_name(node: Node) -> Dictionary:
+	var parts := {}
+	for part in node.get_children() if node else []:
+		parts[part.name] = part
+	return parts
 
 
 func _record_of(node: Node) -> Dictionary:
 	var original: Node = _original_of[node]
+	var there := _parts_by_name(original)
 	var below := {}
-	for part in original.get_children() if original else []:
-		if not node.has_node(NodePath(part.name)) or node.get_node(NodePath(part.name)).is_queued_for_deletion():
-			below[part.name] = null
-	for part in _parts_of(node):
+	for part: StringName in there:
+		if not node.has_node(NodePath(part)) or node.get_node(NodePath(part)).is_queued_for_deletion():
+			below[part] = null
+	for part in node.get_children():
+		if not _original_of.has(part):
+			continue
 		var record := _record_of(part)
 		var his: Node = _original_of[part]
-		if his and (not original or his.get_parent() != original or his.name != part.name):
-			record.from = _place_in_a_file(his)
+		if his and his != there.get(part.name):
+			var file: String = _made_from.keys().filter(func(known: String) -> bool:
+				return _made_from[known] == his or _made_from[known].is_ancestor_of(his))[0]
+			record.from = [file, String(_made_from[file].get_path_to(his))]
 		if record:
 			below[part.name] = record
-	var record := {below = below}
+	var record := {}
+	if below:
+		record.below = below
 	if node is TWMachine:
 		record.machine = Text.of(CarryOver.state_of(node), _scene)
 	elif original and not node is CanvasLayer:
-		record.settings = _settings_of(node, original)
-		record.notes = Text.of(TWMachine.native_helper(&"notes_on", [node]), _scene)
+		var settings := _settings_of(node, original)
+		if settings:
+			record.settings = settings
+		var notes: Dictionary = TWMachine.native_helper(&"notes_on", [node])
+		if notes:
+			record.notes = Text.of(notes, _scene)
 		if _groups_of(node) != _groups_of(original):
 			record.groups = _groups_of(node)
 		if _can_play(node):
 			record.plays = _what_plays(node)
-	for what: String in ["below", "settings", "notes"]:
-		if not record.get(what):
-			record.erase(what)
 	return record
 
 
-## While a scene begins, others may still join it. So whoever comes or goes does so when all are there.
-func _go_back_to(root: Dictionary, loading: TWMachine) -> void:
-	var known := _there
+func _settings_of(node: Node, original: Node) -> Dictionary:
+	var settings := {}
+	for setting: StringName in _unlike(node, original):
+		settings[setting] = node.get(setting)
+	# What an action has changed for a while is put right by the library in a scene's file, too.
+	var underneath: Array = node.get_meta(&"tarnwick_underneath", [])
+	for i in range(0, underneath.size(), 3):
+		settings[underneath[i]] = underneath[i + 1]
+	settings.merge(TWTweenPropertyAction.saved_while_changing(node), true)
+	for setting: StringName in settings.keys():
+		if Text.can_hold(settings[setting]):
+			settings[setting] = Text.of(settings[setting], _scene)
+		else:
+			settings.erase(setting)
+	return settings
+
+
+## While a scene begins, others may still join it. So it is looked again when all are there, and nobody joins before.
+func _go_back_to(root: Dictionary) -> void:
+	_known = _there
 	_there = {}
-	_records = {}
-	_absent = []
+	_records.clear()
+	_absent.clear()
 	_know_all()
-	_find(_scene, ".", root, known, loading)
-	for absent: Array in _absent:
-		_find(_who_comes(absent[0], absent[2]), absent[0], absent[1], known, loading)
+	_find(_scene, ".", root)
+	for absent in _absent:
+		_find(_who_comes(absent), absent.where, absent.record)
 	# A machine in a room that is switched on by this has to know already where it goes on.
 	var inner_first := _there.keys()
 	inner_first.reverse()
 	for where: String in inner_first:
-		if _there[where] != known.get(where) or not _there[where].is_inside_tree():
+		if _there[where] != _known.get(where) or not _there[where].is_inside_tree():
 			_set_up(_there[where])
 	for node: Node in _original_of:
-		if _original_of[node] and not _records.has(node) and node != loading and not node.is_ancestor_of(loading):
+		if _original_of[node] and not _records.has(node) and node != _asking and not node.is_ancestor_of(_asking):
 			# A machine in it may be about to start.
 			node.process_mode = Node.PROCESS_MODE_DISABLED
 			node.queue_free()
@@ -176,84 +203,80 @@ func _go_back_to(root: Dictionary, loading: TWMachine) -> void:
 			if not node.get_parent():
 				node.free()
 	else:
-		_scene.ready.connect(func() -> void: _go_back_to(root, loading), CONNECT_ONE_SHOT | CONNECT_DEFERRED)
-	CarryOver.go_on(loading)
+		_scene.ready.connect(func() -> void: _go_back_to(root), CONNECT_ONE_SHOT | CONNECT_DEFERRED)
+	CarryOver.go_on(_asking)
 
 
 ## Has below the node whoever was there as it was saved.
-func _find(node: Node, where: String, record: Dictionary, known: Dictionary, loading: TWMachine) -> void:
-	if record.has("machine") and known.get(where) != node:
+func _find(node: Node, where: String, record: Dictionary) -> void:
+	if record.has("machine") and _known.get(where) != node:
 		if not _scene.is_node_ready() and CarryOver.has_come_through_a_door(node):
 			# He keeps what he brings.
 			record = {}
 			_brought.append_array(Bag.all_on(node.target))
-		elif node.is_running() and node != loading:
+		elif node.is_running() and node != _asking:
 			node.stop()
 	_there[where] = node
 	_records[node] = record
 	var below: Dictionary = record.get("below", {})
-	var wanted := {}
-	for part in _original_of[node].get_children() if _original_of[node] else []:
-		wanted[part.name] = part
-	for part in _parts_of(node):
-		if not _original_of[part]:
-			wanted.get_or_add(part.name, null)
+	var wanted := _parts_by_name(_original_of[node])
+	for part in node.get_children():
+		if _original_of.has(part) and not _original_of[part]:
+			wanted[part.name] = null
 	for part: StringName in below:
 		if below[part] == null:
 			wanted.erase(part)
 		elif below[part].has("from"):
 			wanted[part] = _original(below[part].from)
-	var last := ""
+	var after := ""
 	for part: StringName in wanted:
 		var place := where.path_join(part).simplify_path()
 		var there := node.get_node_or_null(NodePath(part))
-		if there and there == _menu:
-			continue
-		if there and not there.is_queued_for_deletion() and _original_of.get(there) == wanted[part]:
-			_find(there, place, below.get(part, {}), known, loading)
-		elif wanted[part]:
-			_absent.append([place, below.get(part, {}), wanted[part], node, last])
-		last = place
+		if _original_of.has(there) and _original_of[there] == wanted[part]:
+			_find(there, place, below.get(part, {}))
+		elif wanted[part] and (not there or there != _menu):
+			_absent.append({where = place, original = wanted[part], record = below.get(part, {}), parent = node, after = after})
+		after = place
 
 
-## One who hangs elsewhere now, or else a new one.
-func _who_comes(where: String, original: Node) -> Node:
-	var others: Array = _all_of.get(original, [])
-	while others and _records.has(others.back()):
-		others.pop_back()
-	if others:
-		return others.pop_back()
-	if not _made.has(where):
-		_made[where] = original.duplicate()
-	_know(_made[where], original)
-	return _made[where]
+## Who hangs elsewhere now, or else a new one.
+func _who_comes(absent: Dictionary) -> Node:
+	var others: Array = _all_of.get(absent.original, [])
+	while others:
+		var other: Node = others.pop_back()
+		if not _records.has(other):
+			return other
+	if not _made.has(absent.where):
+		_made[absent.where] = absent.original.duplicate()
+	_know(_made[absent.where], absent.original)
+	return _made[absent.where]
 
 
-func _join(absent: Array) -> void:
-	var node: Node = _there[absent[0]]
-	var parent: Node = absent[3]
-	var name: String = absent[0].get_file()
-	if parent.has_node(name):
-		# Its name is free at once.
-		parent.get_node(name).name = "Leaving"
+func _join(absent: Dictionary) -> void:
+	var node: Node = _there[absent.where]
+	var name: String = absent.where.get_file()
+	var namesake: Node = absent.parent.get_node_or_null(name)
+	if namesake:
+		# It is on its way out.
+		namesake.name = "Leaving"
 	if node.get_parent():
-		TWMachine.move_node(node, parent, false)
+		TWMachine.move_node(node, absent.parent, false)
 	else:
-		parent.add_child(node)
+		absent.parent.add_child(node)
 	node.name = name
-	parent.move_child(node, _there[absent[4]].get_index() + 1 if absent[4] else 0)
+	absent.parent.move_child(node, _there[absent.after].get_index() + 1 if absent.after else 0)
 	if not node.owner:
 		node.owner = _scene
-	_connect(node, absent[2])
+	_connect(absent.original)
 
 
-## Those who are connected to its original in the file are connected to it.
-func _connect(node: Node, original: Node) -> void:
+## Whoever has that original hears, and is heard by, whom it is connected to in the file.
+func _connect(original: Node) -> void:
 	for part in [original] + original.find_children("*", "", true, false):
 		var connections: Array = part.get_incoming_connections()
 		for heard in part.get_signal_list():
 			connections += part.get_signal_connection_list(heard.name)
-		for connection in connections:
+		for connection: Dictionary in connections:
 			var from: Array = _all_of.get(connection.signal.get_object(), [])
 			var to: Array = _all_of.get(connection.callable.get_object(), [])
 			if from and to:
@@ -262,39 +285,22 @@ func _connect(node: Node, original: Node) -> void:
 					from[0].connect(connection.signal.get_name(), then, connection.flags)
 
 
-func _settings_of(node: Node, original: Node) -> Dictionary:
-	var settings := {}
-	for setting in _stored_by(node):
-		var now: Variant = node.get(setting)
-		var was: Variant = original.get(setting)
-		if not is_same(now, was) and [now] != [was] and Text.can_hold(now):
-			settings[setting] = Text.of(now, _scene)
-	# What an action has changed for a while is put right by the library in a scene's file, too.
-	var underneath: Array = node.get_meta(&"tarnwick_underneath", [])
-	for i in range(0, underneath.size(), 3):
-		settings[underneath[i]] = Text.of(underneath[i + 1], _scene)
-	var changing := TWTweenPropertyAction.saved_while_changing(node)
-	for setting: StringName in changing:
-		settings[setting] = Text.of(changing[setting], _scene)
-	return settings
-
-
 func _set_up(node: Node) -> void:
 	var record: Dictionary = _records[node]
 	var original: Node = _original_of[node]
-	if node is TWMachine and record.has("machine"):
+	if record.has("machine"):
 		CarryOver.prepare(node, Text.given_back(record.machine, _there))
 	if node is TWMachine or node is CanvasLayer or not original or node in _brought:
 		return
 	if node is RigidBody2D:
 		# The physics hears of a new place only if the last one has been read.
 		node.get_global_transform()
-	TWMachine.native_helper(&"put_notes_on", [node, Text.given_back(record.get("notes", {}), _there)])
+	var notes: Dictionary = Text.given_back(record.notes, _there) if record.has("notes") else {}
+	TWMachine.native_helper(&"put_notes_on", [node, notes])
 	var settings: Dictionary = record.get("settings", {})
-	for setting: StringName in _stored_by(node):
-		var wanted: Variant = original.get(setting)
-		if not settings.has(setting) and Text.can_hold(wanted) and [wanted] != [node.get(setting)]:
-			Text.put(node, setting, wanted)
+	for setting: StringName in _unlike(node, original):
+		if not settings.has(setting) and Text.can_hold(original.get(setting)):
+			Text.put(node, setting, original.get(setting))
 	for setting: StringName in settings:
 		# What is as it was stays the same one.
 		if settings[setting] != Text.of(node.get(setting), _scene):
@@ -309,16 +315,16 @@ func _set_up(node: Node) -> void:
 		CarryOver.when_ready(node, _play.bind(node, record.plays))
 
 
-## Asking each node would take long. What one has depends on its class, and on what it is made of.
-static func _stored_by(node: Node) -> Array:
+## Asking each node which properties it has would take long. That depends on its class, and on what it is made of.
+static func _unlike(node: Node, original: Node) -> Array:
 	var kind := [node.get_class(), node.get_script(), node.get(&"mesh"), node.get(&"tree_root")]
 	if not _stored.has(kind):
 		_stored[kind] = node.get_property_list().filter(func(property: Dictionary) -> bool:
-			# A colour of a label's own is stored once it has one.
+			# A label's own colour is stored once it has one.
 			return (property.usage & PROPERTY_USAGE_STORAGE or property.name.begins_with("theme_override_")) and not (
 					property.name.begins_with("metadata/"))).map(
 							func(property: Dictionary) -> StringName: return property.name)
-	return _stored[kind]
+	return TWMachine.native_helper(&"unlike", [node, original, _stored[kind]])
 
 
 ## The engine's own begin with a line.

@@ -135,9 +135,10 @@ func _record_of(node: Node) -> Dictionary:
 		var record := _record_of(part)
 		var his: Node = _original_of[part]
 		if his and his != there.get(part.name):
-			var file: String = _made_from.keys().filter(func(known: String) -> bool:
-				return _made_from[known] == his or _made_from[known].is_ancestor_of(his))[0]
-			record.from = [file, String(_made_from[file].get_path_to(his))]
+			var root := his
+			while root.get_parent():
+				root = root.get_parent()
+			record.from = [root.scene_file_path, String(root.get_path_to(his))]
 		if record:
 			below[part.name] = record
 	var record := {}
@@ -324,7 +325,10 @@ static func _unlike(node: Node, original: Node) -> Array:
 			return (property.usage & PROPERTY_USAGE_STORAGE or property.name.begins_with("theme_override_")) and not (
 					property.name.begins_with("metadata/"))).map(
 							func(property: Dictionary) -> StringName: return property.name)
-	return TWMachine.native_helper(&"unlike", [node, original, _stored[kind]])
+	# The library's own isn't true of anybody else.
+	var metadata := (node.get_meta_list() + original.get_meta_list()).filter(func(name: String) -> bool:
+		return not "tarnwick" in name).map(func(name: String) -> StringName: return "metadata/" + name)
+	return TWMachine.native_helper(&"unlike", [node, original, _stored[kind] + metadata])
 
 
 ## The engine's own begin with a line.

@@ -177,7 +177,7 @@ func _settings_of(node: Node, original: Node) -> Dictionary:
 	return settings
 
 
-## While a scene begins, others may still join it. So it is looked again when all are there, and nobody joins before.
+## While a scene begins, others may still join it. So it is looked again when they have, and nobody comes back before.
 func _go_back_to(root: Dictionary) -> void:
 	_known = _there
 	_there = {}
@@ -204,7 +204,7 @@ func _go_back_to(root: Dictionary) -> void:
 			if not node.get_parent():
 				node.free()
 	else:
-		_scene.ready.connect(func() -> void: _go_back_to(root), CONNECT_ONE_SHOT | CONNECT_DEFERRED)
+		(func() -> void: _go_back_to(root)).call_deferred()
 	CarryOver.go_on(_asking)
 
 

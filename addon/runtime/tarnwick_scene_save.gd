@@ -14,10 +14,12 @@ const Text := preload("saved_text.gd")
 static var _stored := {}
 ## The scene's, so that the next save needn't read it from the disk.
 static var _file: PackedScene
+static var _is_loading := false
 
 var _asking: TWMachine
 var _menu: Node
 var _scene: Node
+var _is_beginning: bool
 ## What was made from each file, to compare with.
 var _made_from := {}
 ## Of each node its original, and of each original those who have it.
@@ -52,6 +54,9 @@ static func save(saving: TWMachine, path: String) -> bool:
 
 
 static func load_into(loading: TWMachine, path: String) -> bool:
+	if _is_loading:
+		# Another has led him to it, so it is done. They would go on for ever.
+		return true
 	var scene := loading.get_tree().current_scene
 	var saved := Text.read(path)
 	if not scene or not saved.has("root") or saved.root.from[0] != scene.scene_file_path:
@@ -65,6 +70,7 @@ static func load_into(loading: TWMachine, path: String) -> bool:
 func _init(asking: TWMachine) -> void:
 	_asking = asking
 	_scene = asking.get_tree().current_scene
+	_is_beginning = not _scene.is_node_ready()
 	_menu = asking
 	while _menu and not _menu is CanvasLayer:
 		_menu = _menu.get_parent()
@@ -179,6 +185,7 @@ func _settings_of(node: Node, original: Node) -> Dictionary:
 
 ## While a scene begins, others may still join it. So it is looked again when they have, and nobody comes back before.
 func _go_back_to(root: Dictionary) -> void:
+	_is_loading = true
 	_known = _there
 	_there = {}
 	_records.clear()
@@ -206,12 +213,13 @@ func _go_back_to(root: Dictionary) -> void:
 	else:
 		(func() -> void: _go_back_to(root)).call_deferred()
 	CarryOver.go_on(_asking)
+	_is_loading = false
 
 
 ## Has below the node whoever was there as it was saved.
 func _find(node: Node, where: String, record: Dictionary) -> void:
 	if record.has("machine") and _known.get(where) != node:
-		if not _scene.is_node_ready() and CarryOver.has_come_through_a_door(node):
+		if _is_beginning and CarryOver.has_come_through_a_door(node):
 			# He keeps what he brings.
 			record = {}
 			_brought.append_array(Bag.all_on(node.target))

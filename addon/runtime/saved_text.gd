@@ -6,8 +6,9 @@ const FILE := &"tarnwick_file"
 const NODE := &"tarnwick_node"
 const BYTES := &"tarnwick_bytes"
 const KIND := &"tarnwick_kind"
-## A saved game may come from somebody else, so it brings nothing that does something by itself.
-const ACTIVE := [&"Script", &"PackedScene", &"Animation", &"AnimationNode"]
+## What has no file is kept by what it is made of if it is a few values, and does nothing by itself: a saved game may come
+## from somebody else.
+const PLAIN := [&"Material", &"Environment", &"PhysicsMaterial"]
 
 
 static func write(path: String, what: Dictionary) -> bool:
@@ -36,8 +37,7 @@ static func can_hold(value: Variant) -> bool:
 
 
 static func _is_plain(kind: StringName) -> bool:
-	return ClassDB.is_parent_class(kind, &"Resource") and ClassDB.class_get_api_type(kind) == ClassDB.API_CORE and not (
-			ACTIVE.any(func(active: StringName) -> bool: return ClassDB.is_parent_class(kind, active)))
+	return kind == &"Resource" or PLAIN.any(func(plain: StringName) -> bool: return ClassDB.is_parent_class(kind, plain))
 
 
 ## Only files of the game are loaded, as a resource can bring a script. One that lies in a scene is there once that is.

@@ -241,7 +241,7 @@ func _find(node: Node, where: String, record: Dictionary) -> void:
 	for part: StringName in wanted:
 		var place := where.path_join(part).simplify_path()
 		var there := node.get_node_or_null(NodePath(part))
-		if _original_of.has(there) and _original_of[there] == wanted[part]:
+		if _original_of.has(there) and _original_of[there] in [wanted[part], null]:
 			_find(there, place, below.get(part, {}))
 		elif wanted[part] and (not there or there != _menu):
 			_absent.append({where = place, original = wanted[part], record = below.get(part, {}), parent = node, after = after})

@@ -333,10 +333,11 @@ static func _unlike(node: Node, original: Node) -> Array:
 			return (property.usage & PROPERTY_USAGE_STORAGE or property.name.begins_with("theme_override_")) and not (
 					property.name.begins_with("metadata/"))).map(
 							func(property: Dictionary) -> StringName: return property.name)
-	# The library's own isn't true of anybody else.
-	var metadata := (node.get_meta_list() + original.get_meta_list()).filter(func(name: String) -> bool:
-		return not "tarnwick" in name).map(func(name: String) -> StringName: return "metadata/" + name)
-	return TWMachine.native_helper(&"unlike", [node, original, _stored[kind] + metadata])
+	var stored: Array = _stored[kind]
+	for name: String in node.get_meta_list() + original.get_meta_list():
+		if not "tarnwick" in name:
+			stored = stored + [StringName("metadata/" + name)]
+	return TWMachine.native_helper(&"unlike", [node, original, stored])
 
 
 ## The engine's own begin with a line.

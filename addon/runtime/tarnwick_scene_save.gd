@@ -14,7 +14,8 @@ const Text := preload("saved_text.gd")
 static var _stored := {}
 ## The scene's, so that the next save needn't read it from the disk.
 static var _file: PackedScene
-static var _is_loading := false
+## When which file was loaded last.
+static var _last_load := []
 
 var _asking: TWMachine
 var _menu: Node
@@ -54,13 +55,15 @@ static func save(saving: TWMachine, path: String) -> bool:
 
 
 static func load_into(loading: TWMachine, path: String) -> bool:
-	if _is_loading:
-		# Another has led him to it, so it is done. They would go on for ever.
+	var this_load := [Engine.get_process_frames(), path]
+	if this_load == _last_load:
+		# Two who do it as they begin would have each other begin for ever.
 		return true
 	var scene := loading.get_tree().current_scene
 	var saved := Text.read(path)
 	if not scene or not saved.has("root") or saved.root.from[0] != scene.scene_file_path:
 		return false
+	_last_load = this_load
 	var all := new(loading)
 	all._go_back_to(saved.root)
 	Music.go_on_with(scene.get_tree(), Text.given_back(saved.music, all._there))
@@ -185,7 +188,6 @@ func _settings_of(node: Node, original: Node) -> Dictionary:
 
 ## While a scene begins, others may still join it. So it is looked again when they have, and nobody comes back before.
 func _go_back_to(root: Dictionary) -> void:
-	_is_loading = true
 	_known = _there
 	_there = {}
 	_records.clear()
@@ -213,7 +215,6 @@ func _go_back_to(root: Dictionary) -> void:
 	else:
 		(func() -> void: _go_back_to(root)).call_deferred()
 	CarryOver.go_on(_asking)
-	_is_loading = false
 
 
 ## Has below the node whoever was there as it was saved.

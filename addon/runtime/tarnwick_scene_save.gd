@@ -1,10 +1,10 @@
 extends RefCounted
 ## A saved scene is what differs from its file, with all states of its machines. Who loads goes on where he is.
 ##
-## Everybody has an original in a file of the game, also who was added or moved since. The record of a node tells what is
-## otherwise than there, and `below` what there is to tell of its children: null for one that has gone, and where it comes
-## `from` of one that its parent doesn't have in the file. What code has made without a file is that code's to make again,
-## and the menu that saves or loads goes its own way.
+## Everybody has an original in a file of the game, also who was added or moved since. The record of a node tells in what it
+## is unlike that, and `below` what there is to tell of its children: null for one that has gone, and where it comes `from`
+## of one that its parent doesn't have in the file. Of what code has made without a file only the machines are kept, as the
+## code makes it again. Whether a layer is shown, and the one on which somebody saves or loads, are no part of the scene.
 
 const Bag := preload("bag.gd")
 const CarryOver := preload("tarnwick_carry_over.gd")
@@ -17,6 +17,7 @@ static var _file: PackedScene
 ## When which file was loaded last.
 static var _last_load := []
 
+## Who saves or loads, and the layer that he is on.
 var _asking: TWMachine
 var _menu: Node
 var _scene: Node
@@ -32,11 +33,11 @@ var _strangers: Array[Node] = []
 
 ## Who is at each place of the saved scene, also if he is still to join it, as the others may look for him.
 var _there := {}
-## The same from the first time that was looked.
+## The same as it was looked first.
 var _known := {}
-## Of whom there is something to tell, or not.
+## By the nodes that are there.
 var _records := {}
-## Who isn't where he was saved.
+## Who isn't where he was saved, and who was made for that.
 var _absent: Array[Dictionary] = []
 var _made := {}
 ## The bags of whoever comes through a door.

@@ -41,12 +41,11 @@ static void remove_now(Node *node) {
 static Beside<Ref<SceneTreeTimer>> delays;
 
 // The call is the node's: the machine and its design may be gone by then.
-static void remove_after(Node *node, double seconds, bool through_pause) {
+static void remove_after(SceneTree *tree, Node *node, double seconds, bool through_pause) {
 	const Ref<SceneTreeTimer> *known = delays.find(node);
 	if (known && (*known)->get_time_left() < seconds) {
 		return;
 	}
-	SceneTree *tree = Object::cast_to<SceneTree>(Engine::get_singleton()->get_main_loop());
 	const Ref<SceneTreeTimer> delay = tree->create_timer(seconds, through_pause);
 	const auto go = [id = delay->get_instance_id()](Node *due, const LateArguments &) {
 		const Ref<SceneTreeTimer> *wanted = delays.find(due);
@@ -67,13 +66,14 @@ static const SavedNote with_delay(
 		[](Node *node, const Variant &seconds) {
 			delays.forget(node);
 			if (seconds.get_type() != Variant::NIL) {
-				remove_after(node, as_number(seconds), false);
+				SceneTree *tree = Object::cast_to<SceneTree>(Engine::get_singleton()->get_main_loop());
+				remove_after(tree, node, as_number(seconds), false);
 			}
 		});
 
 static void remove_in_time(const Work<TWQueueFreeAction> &work, Node *node) {
 	if (work->delay > 0) {
-		remove_after(node, work->delay, runs_through_pause(work.machine));
+		remove_after(work.machine->get_tree(), node, work->delay, runs_through_pause(work.machine));
 	} else {
 		remove_now(node);
 	}

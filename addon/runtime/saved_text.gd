@@ -1,14 +1,19 @@
 extends RefCounted
-## Values as a file holds them, which has no objects: a node goes by its place in the scene, a resource by its file, and an
-## item that turned out better by its numbers, too.
+## Values as a file holds them, which has no objects: a node goes by its place in the scene, a resource by its file or by
+## what it is made of, and an item that turned out better by its numbers, too.
 
 const FILE := &"tarnwick_file"
 const NODE := &"tarnwick_node"
 const BYTES := &"tarnwick_bytes"
+const KIND := &"tarnwick_kind"
+## What has no file is kept by what it is made of if it is a few values, and does nothing by itself: a saved game may come
+## from somebody else.
+const PLAIN := [&"Material", &"Environment", &"PhysicsMaterial"]
 
 
 static func write(path: String, what: Dictionary) -> bool:
-	var text := JSON.stringify(what)
+	# Those who were dealt as 1, 2 to 12 come back in that order, and numbers as they were.
+	var text := JSON.stringify(what, "", false, true)
 	DirAccess.make_dir_recursive_absolute(path.get_base_dir())
 	# A save that fails leaves the earlier one as it was.
 	var beside := path + ".tmp"
@@ -28,8 +33,18 @@ static func read(path: String) -> Dictionary:
 static func can_hold(value: Variant) -> bool:
 	if value is Array:
 		return value.all(can_hold)
-	return not value is Object or value is Node or value is Resource and (
-			value.resource_path or value.has_meta(&"tarnwick_varied_from"))
+	return not value is Object or value is Node or value is Resource and (value.resource_path or _is_plain(value.get_class()))
+
+
+static func _is_plain(kind: StringName) -> bool:
+	return kind == &"Resource" or PLAIN.any(func(plain: StringName) -> bool: return ClassDB.is_parent_class(kind, plain))
+
+
+## Only files of the game are loaded, as a resource can bring a script. One that lies in a scene is there once that is.
+static func load_file(file: String) -> Resource:
+	var _around := load_file(file.get_slice("::", 0)) if "::" in file else null
+	var is_of_the_game := file.begins_with("res://") and not file.simplify_path().begins_with("res://..")
+	return load(file) if is_of_the_game and ResourceLoader.exists(file) else null
 
 
 ## A saved game may come from somebody else, and a resource can bring a script. So only files of the game are loaded.
@@ -47,6 +62,16 @@ static func given_back(text: Variant, there: Dictionary) -> Variant:
 	return _with_objects(JSON.to_native(text), there)
 
 
+## A list keeps the type that it has there.
+static func put(object: Object, setting: StringName, value: Variant) -> void:
+	var now: Variant = object.get(setting)
+	if value is Array and now is Array:
+		now = now.duplicate()
+		now.assign(value)
+		value = now
+	TWMachine.native_helper(&"change_for_good", [object, setting, value])
+
+
 static func _without_objects(value: Variant, scene: Node) -> Variant:
 	if value is PackedByteArray:
 		# The cells of a tile map are many.
@@ -59,7 +84,15 @@ static func _without_objects(value: Variant, scene: Node) -> Variant:
 		return {NODE: String(scene.get_path_to(value))} if value.is_inside_tree() else null
 	if value.has_meta(&"tarnwick_varied_from"):
 		return {FILE: value.get_meta(&"tarnwick_varied_from"), &"numbers": TWDropLootAction.numbers_of(value)}
-	return {FILE: value.resource_path}
+	if value.resource_path:
+		return {FILE: value.resource_path}
+	var made_of := {KIND: value.get_class()}
+	var blank: Resource = ClassDB.instantiate(value.get_class())
+	for property in value.get_property_list():
+		var part: Variant = value.get(property.name)
+		if property.usage & PROPERTY_USAGE_STORAGE and [part] != [blank.get(property.name)]:
+			made_of[property.name] = _without_objects(part, scene)
+	return made_of
 
 
 static func _with_objects(value: Variant, there: Dictionary) -> Variant:
@@ -70,16 +103,23 @@ static func _with_objects(value: Variant, there: Dictionary) -> Variant:
 	if value is Dictionary and value.has(FILE):
 		var resource := load_file(value[FILE])
 		return TWDropLootAction.with_numbers(resource, value.numbers) if resource and value.has(&"numbers") else resource
+	if value is Dictionary and value.has(KIND):
+		var made: Resource = ClassDB.instantiate(value[KIND]) if _is_plain(value[KIND]) else null
+		for property: StringName in value if made else {}:
+			if property != KIND:
+				put(made, property, _with_objects(value[property], there))
+		return made
 	return _with_each(value, _with_objects.bind(there))
 
 
-## A list or a table in which nothing changes keeps its type.
+## What can only hold numbers or words keeps its type.
 static func _with_each(value: Variant, change: Callable) -> Variant:
-	var changed: Variant = value
 	if value is Array:
-		changed = value.map(change)
-	elif value is Dictionary:
-		changed = {}
+		var changed: Array = value.map(change)
+		return value if value.is_typed() and value.get_typed_builtin() != TYPE_OBJECT and changed == value else changed
+	if value is Dictionary:
+		var changed := {}
 		for key: Variant in value:
 			changed[change.call(key)] = change.call(value[key])
-	return value if changed == value else changed
+		return value if value.is_typed() and changed == value else changed
+	return value

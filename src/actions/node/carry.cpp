@@ -9,6 +9,7 @@
 #include "toolbox/nodes/game_timer.hpp"
 #include "toolbox/nodes/marks.hpp"
 #include "toolbox/nodes/property_tween.hpp"
+#include "toolbox/nodes/saved_notes.hpp"
 #include "toolbox/nodes/switched_off.hpp"
 #include "toolbox/physics/bounds.hpp"
 #include "toolbox/physics/changes.hpp"
@@ -217,6 +218,18 @@ static void set_free(Node *thing) {
 	held_things.forget(thing);
 	end_all(claims);
 }
+
+// By where it was taken from.
+static const SavedNote with_home(
+		"in a hand", [](Node *thing) { return is_carried(thing) ? Variant(way_back(thing)) : Variant(); },
+		[](Node *thing, const Variant &home) {
+			if (is_carried(thing)) {
+				set_free(thing);
+			}
+			if (Node *before = as_node(home)) {
+				hold_still(thing, before);
+			}
+		});
 
 static void let_go(Node *thing, const Vector3 &speed) {
 	if (!is_carried(thing) || !thing->is_inside_tree()) {

@@ -4,6 +4,7 @@
 #include "class_search.hpp"
 #include "dimensions.hpp"
 #include "marks.hpp"
+#include "saved_notes.hpp"
 
 #include "base/beside.hpp"
 #include "base/late_call.hpp"
@@ -148,6 +149,10 @@ void stay_off(Node *copy) {
 
 const LookAtCopies with_none("", [](Node *joined) { settle(joined); });
 const LookAtCopies with_records("tarnwick_enable_node", &stay_off);
+
+const SavedNote off(
+		"off", [](Node *node) { return switched_off.find(node) ? Variant(true) : Variant(); },
+		[](Node *node, const Variant &is_off) { as_truth(is_off) ? switch_off(node) : switch_on(node); });
 
 } // namespace
 

@@ -3,13 +3,11 @@ extends RefCounted
 ## For the New Game button of a title screen, which may be there for the second time.
 
 const CarryOver := preload("tarnwick_carry_over.gd")
-const Items := preload("tarnwick_items.gd")
 
 
 ## Quests, what was said and all global variables are as they were when the program started, but for those to keep, such as
 ## the volume.
 static func begin(keep: Array[StringName] = []) -> void:
-	Items.new_run()
 	CarryOver.begin_a_new_game()
 	# That ends what runs out, too.
 	TWMachine.put_globals_back(keep)

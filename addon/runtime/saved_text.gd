@@ -33,7 +33,10 @@ static func read(path: String) -> Dictionary:
 static func can_hold(value: Variant) -> bool:
 	if value is Array:
 		return value.all(can_hold)
-	return not value is Object or value is Node or value is Resource and (value.resource_path or _is_plain(value.get_class()))
+	if typeof(value) != TYPE_OBJECT:
+		return true
+	return is_instance_valid(value) and (
+			value is Node or value is Resource and (value.resource_path or _is_plain(value.get_class())))
 
 
 static func _is_plain(kind: StringName) -> bool:
@@ -43,12 +46,6 @@ static func _is_plain(kind: StringName) -> bool:
 ## Only files of the game are loaded, as a resource can bring a script. One that lies in a scene is there once that is.
 static func load_file(file: String) -> Resource:
 	var _around := load_file(file.get_slice("::", 0)) if "::" in file else null
-	var is_of_the_game := file.begins_with("res://") and not file.simplify_path().begins_with("res://..")
-	return load(file) if is_of_the_game and ResourceLoader.exists(file) else null
-
-
-## A saved game may come from somebody else, and a resource can bring a script. So only files of the game are loaded.
-static func load_file(file: String) -> Resource:
 	var is_of_the_game := file.begins_with("res://") and not file.simplify_path().begins_with("res://..")
 	return load(file) if is_of_the_game and ResourceLoader.exists(file) else null
 

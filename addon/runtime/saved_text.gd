@@ -66,7 +66,7 @@ static func put(object: Object, setting: StringName, value: Variant) -> void:
 		now = now.duplicate()
 		now.assign(value)
 		value = now
-	TWMachine.native_helper(&"change_for_good", [object, setting, value])
+	TWMachine.native_helper(&"set_property_or_note", [object, setting, value])
 
 
 static func _without_objects(value: Variant, scene: Node) -> Variant:

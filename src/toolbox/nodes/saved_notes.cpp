@@ -5,39 +5,35 @@
 
 using namespace godot;
 
-static Dictionary notes_on(Node *node) {
-	Dictionary notes;
+// In what a node is unlike its original: its notes and those of the properties. A script would take long to ask thousands
+// of nodes.
+static Dictionary unlike(Node *node, Node *original, const Array &properties) {
+	Dictionary found;
 	SavedNote::each([&](const SavedNote &one) {
 		const Variant value = one.read(node);
 		if (value.get_type() != Variant::NIL) {
-			notes[one.name] = value;
+			found[one.name] = value;
 		}
 	});
-	return notes;
-}
-
-static void put_notes_on(Node *node, const Dictionary &notes) {
-	SavedNote::each([&](const SavedNote &one) {
-		const Variant wanted = notes.get(one.name, Variant());
-		if (one.read(node) != wanted) {
-			one.write(node, wanted);
-		}
-	});
-}
-
-// Those of the properties in which a node is unlike its original. A script would take long to ask thousands of nodes.
-static Array unlike(Node *node, Node *original, const Array &properties) {
-	Array found;
 	for (const Variant &entry : properties) {
-		const StringName property = entry;
-		if (node->get(property) != original->get(property)) {
-			found.push_back(entry);
+		const Variant value = node->get(entry);
+		if (value != original->get(entry)) {
+			found[entry] = value;
 		}
 	}
 	return found;
 }
 
+static void set_property_or_note(Object *object, const StringName &name, const Variant &value) {
+	const SavedNote *note = nullptr;
+	SavedNote::each([&](const SavedNote &one) { note = name == StringName(one.name) ? &one : note; });
+	Node *node = Object::cast_to<Node>(object);
+	if (!note) {
+		change_or_move_for_good(object, name, value);
+	} else if (node && note->read(node) != value) {
+		note->write(node, value);
+	}
+}
+
 static const NativeHelperEntry unlike_entry("unlike", helper_of<&unlike>);
-static const NativeHelperEntry read_entry("notes_on", helper_of<&notes_on>);
-static const NativeHelperEntry write_entry("put_notes_on", helper_of<&put_notes_on>);
-static const NativeHelperEntry change_entry("change_for_good", helper_of<&change_or_move_for_good>);
+static const NativeHelperEntry set_entry("set_property_or_note", helper_of<&set_property_or_note>);

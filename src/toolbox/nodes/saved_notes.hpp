@@ -8,8 +8,8 @@
 namespace godot {
 
 // What the library knows of a node for good, and none of its properties tells: that it is switched off, or hangs in a
-// hand. A saved scene has it by this name.
-//     static const SavedNote off("off", &read, &write);
+// hand. A saved scene has it among the properties, by a name of two words, which none of those has.
+//     static const SavedNote off("switched off", &read, &write);
 class SavedNote : public Enrolled<SavedNote> {
 public:
 	// Nil where there is nothing to tell.

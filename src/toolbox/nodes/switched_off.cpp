@@ -151,7 +151,7 @@ const LookAtCopies with_none("", [](Node *joined) { settle(joined); });
 const LookAtCopies with_records("tarnwick_enable_node", &stay_off);
 
 const SavedNote off(
-		"off", [](Node *node) { return switched_off.find(node) ? Variant(true) : Variant(); },
+		"switched off", [](Node *node) { return switched_off.find(node) ? Variant(true) : Variant(); },
 		[](Node *node, const Variant &is_off) { as_truth(is_off) ? switch_off(node) : switch_on(node); });
 
 } // namespace

@@ -1,0 +1,100 @@
+extends RefCounted
+## What is saved of one node: in what it is unlike its original, and what plays. Of a machine it is all that it is in.
+
+const CarryOver := preload("tarnwick_carry_over.gd")
+const Text := preload("saved_text.gd")
+
+## By kinds of nodes, the names of all properties that the engine would store.
+static var _stored := {}
+
+
+static func of(node: Node, original: Node, scene: Node) -> Dictionary:
+	if node is TWMachine:
+		return {machine = Text.of(CarryOver.state_of(node), scene)}
+	if not original or node is CanvasLayer:
+		return {}
+	var record := {}
+	var settings := _unlike(node, original)
+	# What an action has changed for a while is put right by the library in a scene's file, too.
+	var underneath: Array = node.get_meta(&"tarnwick_underneath", [])
+	for i in range(0, underneath.size(), 3):
+		settings[underneath[i]] = underneath[i + 1]
+	settings.merge(TWTweenPropertyAction.saved_while_changing(node), true)
+	for setting: StringName in settings:
+		if Text.can_hold(settings[setting]):
+			record.get_or_add("settings", {})[setting] = Text.of(settings[setting], scene)
+	if _groups_of(node) != _groups_of(original):
+		record.groups = _groups_of(node)
+	if _can_play(node):
+		record.plays = _what_plays(node)
+	return record
+
+
+## `there` has everybody by his place in the scene.
+static func put_back(record: Dictionary, node: Node, original: Node, there: Dictionary) -> void:
+	if record.has("machine"):
+		CarryOver.prepare(node, Text.given_back(record.machine, there))
+	if node is TWMachine or node is CanvasLayer or not original:
+		return
+	if node is RigidBody2D:
+		# The physics hears of a new place only if the last one has been read.
+		node.get_global_transform()
+	var settings: Dictionary = record.get("settings", {})
+	for setting: StringName in _unlike(node, original):
+		if not settings.has(setting) and Text.can_hold(original.get(setting)):
+			Text.put(node, setting, original.get(setting))
+	for setting: StringName in settings:
+		# What is as it was stays the same one.
+		if settings[setting] != Text.of(node.get(setting), there["."]):
+			Text.put(node, setting, Text.given_back(settings[setting], there))
+	var groups: Array = record.get("groups", _groups_of(original))
+	for group: StringName in _groups_of(node) + groups:
+		if group in groups:
+			node.add_to_group(group)
+		else:
+			node.remove_from_group(group)
+	if record.has("plays"):
+		CarryOver.when_ready(node, _play.bind(node, record.plays))
+
+
+## Its properties, and what only the library knows of it. Asking each node which it has would take long: that depends on its
+## class, and on what it is made of.
+static func _unlike(node: Node, original: Node) -> Dictionary:
+	var kind := [node.get_class(), node.get_script(), node.get(&"mesh"), node.get(&"tree_root")]
+	if not _stored.has(kind):
+		_stored[kind] = node.get_property_list().filter(func(property: Dictionary) -> bool:
+			# A label's own colour is stored once it has one.
+			return (property.usage & PROPERTY_USAGE_STORAGE or property.name.begins_with("theme_override_")) and not (
+					property.name.begins_with("metadata/"))).map(
+							func(property: Dictionary) -> StringName: return property.name)
+	var stored: Array = _stored[kind]
+	for name: String in node.get_meta_list() + original.get_meta_list():
+		if not "tarnwick" in name:
+			stored = stored + [StringName("metadata/" + name)]
+	return TWMachine.native_helper(&"unlike", [node, original, stored])
+
+
+## The engine's own begin with a line.
+static func _groups_of(node: Node) -> Array:
+	return node.get_groups().filter(func(group: String) -> bool: return not group.begins_with("_"))
+
+
+static func _can_play(node: Node) -> bool:
+	return node is Camera2D or node.has_method(&"is_playing") and node.has_method(&"play")
+
+
+## An animation by its name, and a camera if it shows the game.
+static func _what_plays(node: Node) -> Variant:
+	return node.is_current() if node is Camera2D else node.current_animation if node is AnimationPlayer else node.is_playing()
+
+
+static func _play(node: Node, what: Variant) -> void:
+	if what == _what_plays(node):
+		return
+	if node is Camera2D:
+		if what:
+			node.make_current()
+	elif what:
+		node.callv(&"play", [] if what is bool else [what])
+	else:
+		node.call(&"pause" if node.has_method(&"pause") else &"stop")

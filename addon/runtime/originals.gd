@@ -1,0 +1,82 @@
+extends RefCounted
+## Who everybody in the scene is in a file of the game, which is his original.
+##
+## That is who lies in the same place there. Who hangs elsewhere now is known by his name, and who was added since by the file
+## that he was made from. Whom code has made without a file has none.
+
+const Text := preload("saved_text.gd")
+
+## So that the next save needn't read it from the disk.
+static var _scene_file: PackedScene
+
+## By node, null for whom there is none.
+var of := {}
+## What was made from each file.
+var _roots := {}
+## By their names, those of whom there is nobody in their place.
+var _missed := {}
+var _scene: Node
+## It is passed over, with all that lies on it.
+var _menu: Node
+
+
+func _init(scene: Node, menu: Node) -> void:
+	_scene = scene
+	_menu = menu
+	_scene_file = load(scene.scene_file_path)
+	_roots[scene.scene_file_path] = _scene_file.instantiate()
+
+
+func _notification(what: int) -> void:
+	if what == NOTIFICATION_PREDELETE:
+		for root: Node in _roots.values():
+			root.free()
+
+
+## Who lies at a place in a file.
+func at(from: Array) -> Node:
+	if not _roots.has(from[0]):
+		var file := Text.load_file(from[0]) as PackedScene
+		if file:
+			_roots[from[0]] = file.instantiate()
+	return _roots[from[0]].get_node_or_null(from[1]) if _roots.has(from[0]) else null
+
+
+## The file and the place in it.
+static func place_of(original: Node) -> Array:
+	var root := original
+	while root.get_parent():
+		root = root.get_parent()
+	return [root.scene_file_path, String(root.get_path_to(original))]
+
+
+static func part(node: Node, name: StringName) -> Node:
+	return node.get_node_or_null(NodePath(name)) if node else null
+
+
+func look_who_is_there() -> void:
+	of.clear()
+	_missed.clear()
+	know(_scene, _roots[_scene.scene_file_path])
+	for node: Node in of.keys():
+		var missed: Node = _missed.get(node.name) if not of[node] or not of[node].get_parent() else null
+		if missed and missed.get_class() == node.get_class() and missed.scene_file_path == node.scene_file_path:
+			_missed.erase(node.name)
+			know(node, missed)
+
+
+## With all who are below him.
+func know(node: Node, original: Node) -> void:
+	of[node] = original
+	for child in node.get_children():
+		var in_its_place := part(original, child.name)
+		if child == _menu:
+			if in_its_place:
+				in_its_place.free()
+		elif not child.is_queued_for_deletion() and not child.ready.is_connected(child.queue_free):
+			# Who is on his way out counts as gone, and so does what its state takes away.
+			know(child, in_its_place if in_its_place or not child.scene_file_path else at([child.scene_file_path, "."]))
+	for gone in original.get_children() if original else []:
+		if not of.has(part(node, gone.name)):
+			for missed: Node in [gone] + gone.find_children("*", "", true, false):
+				_missed[missed.name] = missed

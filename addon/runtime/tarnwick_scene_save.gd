@@ -84,8 +84,8 @@ func _record_of(node: Node) -> Dictionary:
 	return NodeRecord.of(node, original, _scene).merged({below = below} if below else {})
 
 
-func _list(place: String, original: Node, record: Dictionary) -> void:
-	_saved[place] = {original = original, record = record}
+func _list(place: String, original: Node, record: Dictionary, above := "") -> void:
+	_saved[place] = {original = original, record = record, above = above}
 	var parts := {}
 	for part in original.get_children() if original else []:
 		parts[part.name] = part
@@ -96,7 +96,7 @@ func _list(place: String, original: Node, record: Dictionary) -> void:
 		else:
 			parts[part] = _originals.at(below[part].from) if below[part].has("from") else parts.get(part)
 	for part: StringName in parts:
-		_list(place.path_join(part).simplify_path(), parts[part], below.get(part, {}))
+		_list(place.path_join(part).simplify_path(), parts[part], below.get(part, {}), place)
 
 
 ## While a scene begins, others may still join it. So nobody comes back before they have, and then it is looked again.
@@ -105,9 +105,7 @@ func _go_back() -> void:
 	_there = {}
 	_find(_scene, ".")
 	for place: String in _saved:
-		var is_missed: bool = not _there.has(place) and _saved[place].original and _there.has(_place_above(place))
-		# Whom code has made without a file is complete but for those who were added.
-		if is_missed and (_saved[_place_above(place)].original or _saved[place].record.has("from")):
+		if _saved[place].original and not _there.has(place) and _there.has(_saved[place].above):
 			_find(_who_comes(place), place)
 	_set_up(_there.keys().filter(func(place: String) -> bool:
 		return _there[place] != earlier.get(place) or not _there[place].is_inside_tree()))
@@ -119,7 +117,7 @@ func _go_back() -> void:
 			node.queue_free()
 	if _scene.is_node_ready():
 		_connect()
-		_join_all()
+		_join()
 		for node: Node in _made.values():
 			if not node.get_parent():
 				node.free()
@@ -130,19 +128,13 @@ func _go_back() -> void:
 	CarryOver.go_on(_asking)
 
 
-static func _place_above(place: String) -> String:
-	return place.get_base_dir() if "/" in place else "."
-
-
 ## Takes him for who was at that place, and those below him who are where they were saved.
 func _find(node: Node, place: String) -> void:
 	_there[place] = node
-	if not _originals.of[node]:
-		_saved[place].original = null
 	_originals.of.erase(node)
 	for part in node.get_children():
 		var its_place := place.path_join(part.name).simplify_path()
-		if _originals.of.has(part) and _saved.has(its_place) and _originals.of[part] in [_saved[its_place].original, null]:
+		if _originals.of.has(part) and _saved.has(its_place) and _originals.of[part] == _saved[its_place].original:
 			_find(part, its_place)
 
 
@@ -153,7 +145,7 @@ func _who_comes(place: String) -> Node:
 	if other:
 		return other
 	if not _made.has(place):
-		_made[place] = original.duplicate()
+		_made[place] = original.duplicate(Node.DUPLICATE_GROUPS | Node.DUPLICATE_SCRIPTS | Node.DUPLICATE_USE_INSTANTIATION)
 	_originals.know(_made[place], original)
 	return _made[place]
 
@@ -195,31 +187,29 @@ func _connect() -> void:
 				from.connect(connection.signal.get_name(), heard.bindv(connection.callable.get_bound_arguments()), connection.flags)
 
 
-func _join_all() -> void:
-	# By their parents.
-	var last := {}
+## Whoever isn't at his place, behind the one who was before him.
+func _join() -> void:
+	var last_below := {}
 	for place: String in _saved:
 		var node: Node = _there.get(place)
-		if not node or node == _scene:
-			continue
-		var parent: Node = _there[_place_above(place)]
-		if _scene.get_node_or_null(place) != node:
-			_join(node, parent, place.get_file())
-			parent.move_child(node, last[parent].get_index() + 1 if last.has(parent) else 0)
-		last[parent] = node
+		if node and node != _scene:
+			var parent: Node = _there[_saved[place].above]
+			if _scene.get_node_or_null(place) != node:
+				_put_under(parent, node, place.get_file())
+				parent.move_child(node, last_below[parent].get_index() + 1 if last_below.has(parent) else 0)
+			last_below[parent] = node
 
 
-func _join(node: Node, parent: Node, name: String) -> void:
+func _put_under(parent: Node, node: Node, name: String) -> void:
 	var namesake := Originals.part(parent, name)
 	if namesake:
 		# It is on its way out.
 		namesake.name = "Leaving"
 	if node.get_parent():
 		TWMachine.move_node(node, parent, false)
-		node.name = name
-		return
+	else:
+		parent.add_child(node)
+		for part: Node in [node] + node.find_children("*", "", true, false):
+			if not part.owner:
+				part.owner = _scene
 	node.name = name
-	parent.add_child(node)
-	for part: Node in [node] + node.find_children("*", "", true, false):
-		if not part.owner:
-			part.owner = _scene

@@ -60,7 +60,8 @@ static func put_back(record: Dictionary, node: Node, original: Node, there: Dict
 ## Its properties, and what only the library knows of it. Asking each node which it has would take long: that depends on its
 ## class, and on what it is made of.
 static func _unlike(node: Node, original: Node) -> Dictionary:
-	var kind := [node.get_class(), node.get_script(), node.get(&"mesh"), node.get(&"tree_root")]
+	# A mesh that code makes anew needn't be kept for this.
+	var kind := hash([node.get_class(), node.get_script(), node.get(&"mesh"), node.get(&"tree_root")])
 	if not _stored.has(kind):
 		_stored[kind] = node.get_property_list().filter(func(property: Dictionary) -> bool:
 			# A label's own colour is stored once it has one.

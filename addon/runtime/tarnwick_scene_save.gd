@@ -1,10 +1,10 @@
 extends RefCounted
 ## A saved scene is what differs from its file, with all states of its machines. Who loads goes on where he is.
 ##
-## The record of a node tells in what it is unlike its original in the file, and `below` what there is to tell of its children:
-## null for one that has gone, and where it comes `from` if its parent doesn't have it in the file. Of what code has made without
-## a file only the machines are kept, as the code makes it again. Whether a layer is shown, and the one on which somebody saves
-## or loads, are no part of the scene.
+## The record of a node tells in what it is unlike its original in the file, and `below` what there is to tell of its
+## children: null for one that has gone, and where it comes `from` if its parent doesn't have it in the file. Of what code has
+## made without a file only the machines are kept, as the code makes it again. Whether a layer is shown, and the one on which
+## somebody saves or loads, are no part of the scene.
 
 const Bag := preload("bag.gd")
 const CarryOver := preload("tarnwick_carry_over.gd")
@@ -180,11 +180,12 @@ func _connect() -> void:
 			var to: Node = now[original]
 			if not from or not connection.flags & CONNECT_PERSIST or from.is_inside_tree() and to.is_inside_tree():
 				continue
-			var heard := Callable(to, connection.callable.get_method())
-			if connection.callable.get_unbound_arguments_count():
-				heard = heard.unbind(connection.callable.get_unbound_arguments_count())
-			if not from.is_connected(connection.signal.get_name(), heard):
-				from.connect(connection.signal.get_name(), heard.bindv(connection.callable.get_bound_arguments()), connection.flags)
+			var heard: Callable = connection.callable
+			var hears := Callable(to, heard.get_method())
+			if heard.get_unbound_arguments_count():
+				hears = hears.unbind(heard.get_unbound_arguments_count())
+			if not from.is_connected(connection.signal.get_name(), hears):
+				from.connect(connection.signal.get_name(), hears.bindv(heard.get_bound_arguments()), connection.flags)
 
 
 ## Whoever isn't at his place, behind the one who was before him.

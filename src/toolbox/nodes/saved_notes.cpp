@@ -5,8 +5,8 @@
 
 using namespace godot;
 
-// In what a node is unlike its original: its notes and those of the properties. A script would take long to ask thousands
-// of nodes.
+// In what a node is unlike its original: its notes and those of the properties. A script would take long to ask
+// thousands of nodes.
 static Dictionary unlike(Node *node, Node *original, const Array &properties) {
 	Dictionary found;
 	SavedNote::each([&](const SavedNote &one) {

@@ -128,14 +128,15 @@ func _go_back() -> void:
 	CarryOver.go_on(_asking)
 
 
-## Takes him for who was at that place, and those below him who are where they were saved.
+## Takes him for who was at that place, and those below him who are where they were saved, or whom code has made there again.
 func _find(node: Node, place: String) -> void:
 	_there[place] = node
 	_originals.of.erase(node)
 	for part in node.get_children():
 		var its_place := place.path_join(part.name).simplify_path()
-		if _originals.of.has(part) and _saved.has(its_place) and _originals.of[part] == _saved[its_place].original:
-			_find(part, its_place)
+		if _originals.of.has(part) and _saved.has(its_place):
+			if not _originals.of[part] or _originals.of[part] == _saved[its_place].original:
+				_find(part, its_place)
 
 
 ## Somebody who is elsewhere now, or else a new one.
@@ -173,9 +174,8 @@ func _connect() -> void:
 	var now := {}
 	for place: String in _there:
 		now[_saved[place].original] = _there[place]
-	now.erase(null)
 	for original: Node in now:
-		for connection in original.get_incoming_connections():
+		for connection in original.get_incoming_connections() if original else []:
 			var from: Node = now.get(connection.signal.get_object())
 			var to: Node = now[original]
 			if not from or not connection.flags & CONNECT_PERSIST or from.is_inside_tree() and to.is_inside_tree():

@@ -21,7 +21,7 @@ var _asking: TWMachine
 var _scene: Node
 var _originals: Originals
 
-## Whoever was there, by his place in the scene and parents first: his original and his record.
+## Whoever was there, by his place in the scene and parents first: his original, his record, and the place above his.
 var _saved := {}
 ## The visit in which it was saved. Who has been elsewhere since brings what he has.
 var _saved_in: String

@@ -86,7 +86,7 @@ TEST("A save is the file that players already have, without what can't outlast t
 	CHECK(save(hero));
 	endless.clear();
 	CHECK_EQ(saved(),
-			String("{\n\t\"coins\": \"i:7\",\n\t\"global:coins\": \"i:7\",\n\t\"global:level\": \"i:3\",\n\t\"global:name\": \"s:the world's\",\n\t\"name\": \"s:Ada\"\n}"));
+			String("{\n\t\"coins\": \"i:7\",\n\t\"global:coins\": \"i:7\",\n\t\"global:level\": \"i:3\",\n\t\"global:name\": \"s:the world's\",\n\t\"global:tarnwick_given\": null,\n\t\"global:tarnwick_heard\": null,\n\t\"global:tarnwick_quests\": null,\n\t\"global:tarnwick_seen\": null,\n\t\"name\": \"s:Ada\"\n}"));
 
 	const Array listed = Array::make("name", "unknown");
 	CHECK(save(hero, { { "variables", listed } }));

@@ -54,7 +54,7 @@ static func save(saving: TWMachine, path: String) -> bool:
 	var all := new(saving)
 	all._know_all()
 	var root := all._record_of(scene).merged({from = [scene.scene_file_path, "."]})
-	return Text.write(path, {root = root, music = Text.of(Music.track(), scene), visit = CarryOver.visit})
+	return Text.write(path, {root = root, music = Text.of(Music.track(), scene)}.merged(CarryOver.state_of_the_game(scene)))
 
 
 static func load_into(loading: TWMachine, path: String) -> bool:
@@ -68,6 +68,8 @@ static func load_into(loading: TWMachine, path: String) -> bool:
 		return false
 	_last_load = this_load
 	var all := new(loading)
+	if not all._is_beginning or not CarryOver.is_waiting():
+		CarryOver.take_up_the_game(saved)
 	all._saved_in = saved.get("visit", "")
 	all._go_back_to(saved.root)
 	Music.go_on_with(scene.get_tree(), Text.given_back(saved.music, all._there))

@@ -415,6 +415,7 @@ void TWMachineBase::_bind_methods() {
 	TW_BIND(is_paused);
 	TW_BIND(step_once);
 	TW_BIND(process_mode_changed);
+	ClassDB::bind_method(D_METHOD("_core_is_part"), &TWMachineBase::is_part);
 	TW_BIND(_core_watches, "variable");
 	TW_BIND(_core_holding_writes);
 	TW_BIND(_core_hold_write, "variable");

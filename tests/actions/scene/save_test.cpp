@@ -242,7 +242,8 @@ TEST("The old save is still there when the disk fills up or the game is killed w
 
 TEST("A quest that lies in a scene goes on before that is there again") {
 	if (!getenv("HAS_SAVED")) {
-		DirAccess::copy_absolute(TARNWICK_SOURCE "/tests/play/quests/saved_quest.tscn", "res://saved_quest.tscn");
+		DirAccess::copy_absolute(TARNWICK_SOURCE "/tests/play/quests/saved_quest.tscn",
+				ProjectSettings::get_singleton()->globalize_path("res://saved_quest.tscn"));
 		const Ref<PackedScene> wood = ResourceLoader::get_singleton()->load("res://saved_quest.tscn");
 		in_tree(wood->instantiate());
 		setenv("HAS_SAVED", "1", 1);

@@ -241,6 +241,8 @@ TEST("The old save is still there when the disk fills up or the game is killed w
 }
 
 TEST("A quest that lies in a scene goes on before that is there again") {
+	// The scene belongs to the game.
+	begin_without({});
 	if (!getenv("HAS_SAVED")) {
 		DirAccess::copy_absolute(TARNWICK_SOURCE "/tests/play/quests/saved_quest.tscn",
 				ProjectSettings::get_singleton()->globalize_path("res://saved_quest.tscn"));

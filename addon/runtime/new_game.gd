@@ -12,5 +12,5 @@ static func begin(keep: Array[StringName] = []) -> void:
 	# That ends what runs out, too.
 	TWMachine.put_globals_back(keep)
 	for variable in TWMachine.global_names():
-		if variable not in keep:
+		if variable.trim_prefix("parts of ") not in keep:
 			TWMachine._core_global_values().erase(variable)

@@ -30,7 +30,7 @@ static func step_counts_now(quest: Resource, step: int) -> bool:
 
 static func start(quest: Resource, _tree: SceneTree) -> void:
 	if not status_of(quest) in [Status.ACTIVE, Status.DONE]:
-		_log()[key_of(quest)] = NOT_BEGUN.merged({status = Status.ACTIVE, tracked = true}, true)
+		_log()[Text.key_of(quest)] = NOT_BEGUN.merged({status = Status.ACTIVE, tracked = true}, true)
 		_listen()
 
 
@@ -64,11 +64,6 @@ static func talked(dialogue: Resource, tree: SceneTree) -> void:
 	_tick_off(tree, func(step): return 1 if step.dialogue == dialogue else 0)
 
 
-## By its file, or for this run if it has none.
-static func key_of(thing: Resource) -> String:
-	return thing.resource_path if thing and thing.resource_path else str(thing)
-
-
 ## A table among the global values. It is another one once a game was loaded.
 static func global_table(named: StringName) -> Dictionary:
 	if not TWMachine.global_value(named) is Dictionary:
@@ -81,8 +76,8 @@ static func _log() -> Dictionary:
 
 
 static func _entry(quest: Resource) -> Dictionary:
-	_quests[key_of(quest)] = quest
-	return _log().get(key_of(quest), NOT_BEGUN)
+	_quests[Text.key_of(quest)] = quest
+	return _log().get(Text.key_of(quest), NOT_BEGUN)
 
 
 static func _begun() -> Array:

@@ -50,6 +50,11 @@ static func load_file(file: String) -> Resource:
 	return load(file) if is_of_the_game and ResourceLoader.exists(file) else null
 
 
+## By its file, or for this run if it has none.
+static func key_of(thing: Resource) -> String:
+	return thing.resource_path if thing and thing.resource_path else str(thing)
+
+
 static func of(value: Variant, scene: Node) -> Variant:
 	return JSON.from_native(_without_objects(value, scene))
 

@@ -25,9 +25,9 @@ const HEARING := 15.0
 @export_storage var last_known_position: Variant
 @export_storage var last_lost_position: Variant
 @export_storage var last_heard_position: Variant
-## Where somebody seen from above last went, unless he was turned since. He may be drawn from all sides.
+## Where he last went. That is where somebody seen from above looks who never turns, as he is drawn from all sides.
 @export_storage var _went: Variant
-@export_storage var _turned_to := 0.0
+@export_storage var _turns := false
 
 
 func _enter_tree() -> void:
@@ -101,11 +101,8 @@ func _physics_process(delta: float) -> void:
 	unseen_for += delta
 	var body := get_parent()
 	if body is Node2D:
-		if body.global_rotation != _turned_to:
-			_turned_to = body.global_rotation
-			_went = null
-		elif Move.is_walked(body):
-			_went = Move.facing(body)
+		_turns = _turns or not body.global_transform.y.normalized().is_equal_approx(Vector2.DOWN)
+		_went = Move.facing(body) if Move.is_walked(body) else _went
 	look_now()
 
 
@@ -128,7 +125,8 @@ func _sight_of(thing: Node) -> float:
 	# First what is quick to tell: two armies look for each other.
 	if way == null or way.length() > sight_range or TWEnableNodeAction._is_put_aside(thing):
 		return INF
-	var ahead: Variant = _went if _went and not body.has_meta(&"tarnwick_side_on") else Facings.ahead_of(body)
+	var goes_by_his_way: bool = _went and not _turns and not body.has_meta(&"tarnwick_side_on")
+	var ahead: Variant = _went if goes_by_his_way else Facings.ahead_of(body)
 	var aside := absf(ahead.angle_to(way)) if way.length() > 0 else 0.0
 	if aside > deg_to_rad(view_angle / 2) + 0.0001:
 		return INF

@@ -13,8 +13,8 @@ static var _sounds := []
 @export_storage var told := {}
 var passed: Array[RID] = []
 
-@onready var _shapes := get_parent().find_children(
-		"*", "CollisionShape%dD" % (2 if get_parent() is Node2D else 3), true, false)
+@onready var _shape: Node = get_parent().find_children(
+		"*", "CollisionShape%dD" % (2 if get_parent() is Node2D else 3), true, false).pop_front()
 
 
 static func fire(scene: PackedScene, parent: Node, position: Variant, angle: float, data: Dictionary) -> Node:
@@ -86,8 +86,8 @@ func _physics_process(delta: float) -> void:
 		if not bullet.is_queued_for_deletion():
 			var before: Variant = bullet.global_position
 			bullet.global_position += way * data.speed * delta / steps
-			if _shapes and (bullet is CollisionObject2D or bullet is CollisionObject3D):
-				_meet_what_is_at(_shapes[0], before)
+			if _shape and (bullet is CollisionObject2D or bullet is CollisionObject3D):
+				_meet_what_is_at(_shape, before)
 
 
 func _turn_to_the_nearest(most: float) -> void:

@@ -9,11 +9,12 @@ const SIDES := {
 }
 
 ## The floor that was built last: for each cell its kind and the id of its room. In a scene that was loaded the rooms are
-## others, by their names.
+## others, and still know their cells.
 static var cells := {}:
 	get:
 		for room: Node in Engine.get_main_loop().get_nodes_in_group(&"tarnwick_rooms"):
-			cells[room.name] = ["", room.get_instance_id()]
+			var place: Array = room.get_meta(&"dungeon_cell")
+			cells[place[0]] = [place[1], room.get_instance_id()]
 		return cells
 
 
@@ -38,10 +39,12 @@ static func lay_out(floor_seed: int, fight_rooms: int, kinds: PackedStringArray,
 
 
 static func remember(layout: Dictionary, rooms: Dictionary, _room_size: Vector2, _seed: int) -> void:
-	cells = {}
+	var built := {}
 	for cell: Vector2i in rooms:
-		cells[cell] = [layout.cells[cell], rooms[cell].get_instance_id()]
+		built[cell] = [layout.cells[cell], rooms[cell].get_instance_id()]
+		rooms[cell].set_meta(&"dungeon_cell", [cell, layout.cells[cell]])
 		rooms[cell].add_to_group(&"tarnwick_rooms")
+	cells = built
 
 
 ## From a start or fight room to the empty cells beside it, with how many rooms from the start those are. The others are

@@ -3,6 +3,7 @@ extends CanvasLayer
 ## last says where it goes: a door that is touched twice leads on once, and who dies on his way out has died.
 
 const CarryOver := preload("tarnwick_carry_over.gd")
+const Progress := preload("tarnwick_progress.gd")
 
 ## The change that is taking the scene away.
 static var _leaving: Node
@@ -35,8 +36,8 @@ static func go(tree: SceneTree, to_path: String, to_scene: PackedScene, seconds:
 	change.restart = is_restart
 	change.restarted = after
 	change.asked_by = machine
-	CarryOver.leading_on = machine.running_state()
-	for action in CarryOver.leading_on.actions if CarryOver.leading_on else []:
+	Progress.leading_on = machine.running_state()
+	for action in Progress.leading_on.actions if Progress.leading_on else []:
 		if action is TWChangeSceneAction:
 			change.failed_event = action.failed_event
 	if change != _leaving:
@@ -100,7 +101,7 @@ func _change() -> void:
 	var has_left := scene and get_tree().change_scene_to_packed(scene) == OK
 	# The new scene may lead on at once.
 	_leaving = null
-	CarryOver.leading_on = null
+	Progress.leading_on = null
 	if not has_left:
 		if is_instance_valid(asked_by):
 			asked_by.send_event(failed_event)

@@ -36,7 +36,7 @@ static func save(saving: TWMachine, path: String) -> bool:
 	if not scene or not scene.scene_file_path:
 		return false
 	var root := new(saving)._record_of(scene).merged({from = [scene.scene_file_path, "."]})
-	return Text.write(path, {root = root, music = Text.of(Music.track(), scene), visit = CarryOver.visit})
+	return Text.write(path, {root = root, music = Text.of(Music.track(), scene)}.merged(CarryOver.state_of_the_game(scene)))
 
 
 static func load_into(loading: TWMachine, path: String) -> bool:
@@ -49,6 +49,8 @@ static func load_into(loading: TWMachine, path: String) -> bool:
 	if not scene or not saved.has("root") or saved.root.from[0] != scene.scene_file_path:
 		return false
 	_last_load = this_load
+	if scene.is_node_ready() or not CarryOver.is_waiting():
+		CarryOver.take_up_the_game(saved)
 	var all := new(loading)
 	all._saved_in = CarryOver.visit if scene.is_node_ready() else saved.get("visit", "")
 	all._list(".", all._originals.at(saved.root.from), saved.root)

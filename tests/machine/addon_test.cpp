@@ -61,9 +61,8 @@ TEST("A design that carries over begins in the next scene with its values") {
 	machine->call("send_event", "go");
 	machine->call("set_value", "coins", 30);
 	machine->call("set_value", "friend", machine->get_parent());
-	script("tarnwick_carry_over")
-			->call("take_along",
-					ClassDBSingleton::get_singleton()->class_call_static("TWMachine", "machines_in_the_scene"));
+	const Ref<Resource> carry_over = script("tarnwick_carry_over");
+	carry_over->call("go_through_a_door", carry_over->call("carried_by_now"));
 	memdelete(machine->get_parent());
 
 	machine = enter_scene();

@@ -1111,7 +1111,7 @@ TEST("Scripts are told which of a machine's methods are constant") {
 	}
 	CHECK_EQ(String(" ").join(constant),
 			"is_running _core_leaving _core_has_resume_states _core_listening_for get_current_state still_here "
-			"last_event_sender event_data last_event_data _core_last_event_name is_paused _core_watches "
+			"last_event_sender event_data last_event_data _core_last_event_name is_paused _core_is_part _core_watches "
 			"_core_holding_writes _is_running_now _core_is_watching");
 }
 

@@ -71,15 +71,13 @@ public:
 
 	void reach(Node *node) {
 		// What has no place in the blast's own world, as a score keeper or the HUD of a 3D game, is near nothing.
-		if (!is_in_the_world(node) || is_put_aside(node) || is_2d(node) != in_2d || node == centre() ||
+		if (!is_in_the_world(node) || is_out_of_play(node) || is_2d(node) != in_2d || node == centre() ||
 				node->is_ancestor_of(centre())) {
 			return;
 		}
 		const double distance = as_vector3(at).distance_to(as_vector3(node));
 		const TWMachine *machine = distance <= radius ? TWMachine::machine_of_or_above(node) : nullptr;
-		// Who waits for his room to be switched on isn't there.
-		if (machine && !(machine->is_about_to_start() && machine->_switched_off()) && !caught.has(machine->id()) &&
-				!is_sheltered(node)) {
+		if (machine && !caught.has(machine->id()) && !is_sheltered(node)) {
 			caught.push_back(machine->id());
 			hurt(node, work->damage + (work->damage_at_edge - work->damage) * (distance / radius));
 		}

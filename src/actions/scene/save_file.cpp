@@ -12,10 +12,10 @@
 #include "toolbox/variables/shared.hpp"
 
 #include <godot_cpp/classes/dir_access.hpp>
+#include <godot_cpp/classes/engine.hpp>
 #include <godot_cpp/classes/file_access.hpp>
 #include <godot_cpp/classes/json.hpp>
 #include <godot_cpp/classes/project_settings.hpp>
-#include <godot_cpp/classes/resource_loader.hpp>
 #include <godot_cpp/classes/scene_tree.hpp>
 #include <godot_cpp/templates/hash_set.hpp>
 #include <godot_cpp/templates/local_vector.hpp>
@@ -324,13 +324,11 @@ bool godot::write_save_file(TWMachineBase *machine, const TypedArray<StringName>
 			keep(global_prefix, name, lasting_globals.get(name, TWMachine::global_value(name)));
 		}
 	}
-	// A whole game with quests, dialogue or items also says that none has begun yet, was said or was given.
-	for (const auto &[name, kind] :
-			{ std::pair(TW_NAME("tarnwick_quests"), "quest"), std::pair(TW_NAME("tarnwick_heard"), "dialogue"),
-					std::pair(TW_NAME("tarnwick_seen"), "item"), std::pair(TW_NAME("tarnwick_given"), "item") }) {
-		const String script = vformat("res://addons/tarnwick/runtime/%s.gd", kind);
-		if (listed.is_empty() && !globals.has(name) && ResourceLoader::get_singleton()->has_cached(script)) {
-			keep(global_prefix, name, Dictionary());
+	// A whole game also says that no quest has begun yet, nothing was said and no item given.
+	for (const StringName &name : { TW_NAME("tarnwick_quests"), TW_NAME("tarnwick_heard"), TW_NAME("tarnwick_seen"),
+				 TW_NAME("tarnwick_given") }) {
+		if (listed.is_empty() && !globals.has(name)) {
+			keep(global_prefix, name, Variant());
 		}
 	}
 	DirAccess::make_dir_recursive_absolute(ProjectSettings::get_singleton()->globalize_path(save_folder));

@@ -98,8 +98,11 @@ static bool carry_out(Work<TWSaveGameAction> &work) {
 	const SlotFiles &there = files.exist() ? files : old;
 	switch (work->what) {
 		case TWSaveGameAction::LOAD:
+			if (!read_save_file(work.machine, work->variables, there.values)) {
+				return false;
+			}
 			addon::carry_over.call(TW_NAME("go_back_to"), there.scene);
-			return read_save_file(work.machine, work->variables, there.values);
+			return true;
 		case TWSaveGameAction::DELETE:
 			return delete_files({ files, old });
 		case TWSaveGameAction::EXISTS:

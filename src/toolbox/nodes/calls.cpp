@@ -73,8 +73,9 @@ static Variant::Type type_named(const String &name) {
 			return Variant::Type(type);
 		}
 	}
-	// An enum's name has a dot.
-	return name.contains(".") ? Variant::INT : Variant::OBJECT;
+	const bool is_class = ClassDBSingleton::get_singleton()->class_exists(name) || script_of_class(name).is_valid();
+	// What is no class either is an enum.
+	return is_class ? Variant::OBJECT : Variant::INT;
 }
 
 // A list for one kind of value takes no other list, such as the inspector makes. The kind may be a script's class.

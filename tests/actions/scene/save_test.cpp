@@ -86,7 +86,7 @@ TEST("A save is the file that players already have, without what can't outlast t
 	CHECK(save(hero));
 	endless.clear();
 	CHECK_EQ(saved(),
-			String("{\n\t\"coins\": \"i:7\",\n\t\"global:coins\": \"i:7\",\n\t\"global:level\": \"i:3\",\n\t\"global:name\": \"s:the world's\",\n\t\"name\": \"s:Ada\"\n}"));
+			String("{\n\t\"coins\": \"i:7\",\n\t\"global:coins\": \"i:7\",\n\t\"global:level\": \"i:3\",\n\t\"global:name\": \"s:the world's\",\n\t\"global:tarnwick_given\": null,\n\t\"global:tarnwick_heard\": null,\n\t\"global:tarnwick_quests\": null,\n\t\"global:tarnwick_seen\": null,\n\t\"name\": \"s:Ada\"\n}"));
 
 	const Array listed = Array::make("name", "unknown");
 	CHECK(save(hero, { { "variables", listed } }));
@@ -241,9 +241,12 @@ TEST("The old save is still there when the disk fills up or the game is killed w
 }
 
 TEST("A quest that lies in a scene goes on before that is there again") {
+	// The scene belongs to the game.
+	begin_without({});
 	if (!getenv("HAS_SAVED")) {
-		const Ref<PackedScene> wood =
-				ResourceLoader::get_singleton()->load(TARNWICK_SOURCE "/tests/play/quests/saved_quest.tscn");
+		DirAccess::copy_absolute(TARNWICK_SOURCE "/tests/play/quests/saved_quest.tscn",
+				ProjectSettings::get_singleton()->globalize_path("res://saved_quest.tscn"));
+		const Ref<PackedScene> wood = ResourceLoader::get_singleton()->load("res://saved_quest.tscn");
 		in_tree(wood->instantiate());
 		setenv("HAS_SAVED", "1", 1);
 		begin_anew();

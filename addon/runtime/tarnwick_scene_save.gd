@@ -49,6 +49,10 @@ static func load_into(loading: TWMachine, path: String) -> bool:
 	if not scene or not saved.has("root") or saved.root.from[0] != scene.scene_file_path:
 		return false
 	_last_load = this_load
+	var faded_out := scene.get_node_or_null(^"/root/TarnwickScreenFade")
+	if faded_out:
+		# Whoever died behind it is no longer there to fade the screen in again.
+		faded_out.queue_free()
 	if scene.is_node_ready() or not CarryOver.is_waiting():
 		CarryOver.take_up_the_game(saved)
 	var all := new(loading)

@@ -84,15 +84,17 @@ static func _can_play(node: Node) -> bool:
 	return node is Camera2D or node is Timer or node.has_method(&"is_playing") and node.has_method(&"play")
 
 
-## An animation by its name, a timer by what is left of its time, and a camera if it shows the game.
+## An animation by its name, how far it is and how fast, a timer by what is left of its time, and a camera if it shows the game.
 static func _what_plays(node: Node) -> Variant:
 	if node is Timer:
 		return node.time_left
-	return node.is_current() if node is Camera2D else node.current_animation if node is AnimationPlayer else node.is_playing()
+	if node is AnimationPlayer and node.is_animation_active():
+		return [node.assigned_animation, node.current_animation_position, node.get_playing_speed()]
+	return node.is_current() if node is Camera2D else node.is_playing()
 
 
 static func _play(node: Node, what: Variant) -> void:
-	if what == _what_plays(node):
+	if [what] == [_what_plays(node)]:
 		return
 	if node is Camera2D:
 		if what:
@@ -101,7 +103,13 @@ static func _play(node: Node, what: Variant) -> void:
 		var whole_time: float = node.wait_time
 		node.start(what)
 		node.wait_time = whole_time
+	elif what is Array:
+		node.play(what[0], -1, what[2] / node.speed_scale if what[2] else 1.0)
+		if not what[2]:
+			node.pause()
+		node.seek(what[1], true)
 	elif what:
+		# An older game has only the animation's name.
 		node.callv(&"play", [] if what is bool else [what])
 	else:
 		node.call(&"pause" if node.has_method(&"pause") else &"stop")

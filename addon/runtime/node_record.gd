@@ -64,9 +64,9 @@ static func _unlike(node: Node, original: Node) -> Dictionary:
 	var kind := hash([node.get_class(), node.get_script(), node.get(&"mesh"), node.get(&"tree_root")])
 	if not _stored.has(kind):
 		_stored[kind] = node.get_property_list().filter(func(property: Dictionary) -> bool:
-			# A label's own colour is stored once it has one.
-			return (property.usage & PROPERTY_USAGE_STORAGE or property.name.begins_with("theme_override_")) and not (
-					property.name.begins_with("metadata/"))).map(
+			# A label's own colour is stored once it has one, and the animation that was paused never.
+			return (property.usage & PROPERTY_USAGE_STORAGE or property.name.begins_with("theme_override_") or
+					property.name == "assigned_animation") and not property.name.begins_with("metadata/")).map(
 							func(property: Dictionary) -> StringName: return property.name)
 	var stored: Array = _stored[kind]
 	for name: String in node.get_meta_list() + original.get_meta_list():
@@ -81,11 +81,13 @@ static func _groups_of(node: Node) -> Array:
 
 
 static func _can_play(node: Node) -> bool:
-	return node is Camera2D or node.has_method(&"is_playing") and node.has_method(&"play")
+	return node is Camera2D or node is Timer or node.has_method(&"is_playing") and node.has_method(&"play")
 
 
-## An animation by its name, and a camera if it shows the game.
+## An animation by its name, a timer by what is left of its time, and a camera if it shows the game.
 static func _what_plays(node: Node) -> Variant:
+	if node is Timer:
+		return node.time_left
 	return node.is_current() if node is Camera2D else node.current_animation if node is AnimationPlayer else node.is_playing()
 
 
@@ -95,6 +97,10 @@ static func _play(node: Node, what: Variant) -> void:
 	if node is Camera2D:
 		if what:
 			node.make_current()
+	elif what and node is Timer:
+		var whole_time: float = node.wait_time
+		node.start(what)
+		node.wait_time = whole_time
 	elif what:
 		node.callv(&"play", [] if what is bool else [what])
 	else:

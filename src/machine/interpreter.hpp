@@ -59,7 +59,7 @@ constexpr double stack_for_events = 0.9;
 // passes lies in any other that has made one since, but for those that lie in it. So no two can keep each other going.
 //
 // A list may grow as it is walked through, as when water spreads over a map, and nothing tells whether that will end.
-// So it may get longer by 2,000 times the limit, and then counts as any other circle of states.
+// So it may get longer by 200 times the limit, and then counts as any other circle of states.
 struct LoopGuard {
 	int32_t limit = 50;
 	// Changes of state since the last event from outside, and since the frame began.

@@ -116,12 +116,11 @@ void Interpreter::resume(const Array &p_leaves) {
 static bool is_over(const CompiledAction &p_action, const ActionSlot &p_slot) {
 	const bool lasts = (p_action.wants_updates && p_action.works_after_finishing) ||
 			(p_action.has_exit && p_slot.memory.holds_any());
-	return p_slot.was_waited_for || !lasts;
+	return p_slot.finished && (p_slot.was_waited_for || !lasts);
 }
 
 // How far the active states are, for resume(): each with its actions, whether it has said that it is finished, and for
-// how long it has been active. Of an action true if it is over, false if it only lasts, a number if the state waits for
-// it, and null if it hasn't begun.
+// how long it has been active. Of an action a number if the state waits for it, else whether it is over.
 Array Interpreter::progress() const {
 	Array states_now;
 	each_run(root, [&](const Run &run) {
@@ -130,9 +129,9 @@ Array Interpreter::progress() const {
 			const ActionSlot &slot = run.slots[i];
 			// Of what this one has begun something isn't there yet.
 			const bool is_awaited = run.is_held_back && (i + 1 == run.slots.size() || !run.slots[i + 1].entered);
-			actions_now.push_back(!slot.entered || is_awaited ? Variant()
-							: slot.finished					  ? Variant(is_over(run.actions->slots[i], slot))
-															  : Variant(run.rest_of_wait(i, slot.since_update)));
+			const bool is_at_work = slot.entered && !slot.finished && !is_awaited;
+			actions_now.push_back(is_at_work ? Variant(run.rest_of_wait(i, slot.since_update))
+											 : Variant(!is_awaited && is_over(run.actions->slots[i], slot)));
 		}
 		states_now.push_back(
 				Array::make(run.state.resource(), actions_now, run.told_finished, clock.now() - run.entered_at));

@@ -406,7 +406,7 @@ void LoopGuard::forgive(const Object *p_walker, int64_t p_most) {
 		loop.last_pass = ++forgiven;
 		loop.first_pass = loop.passes == 1 ? forgiven : loop.first_pass;
 		loop.length = loop.passes == 1 ? p_most : loop.length;
-		if (p_most - loop.length <= 2000 * int64_t(limit)) {
+		if (p_most - loop.length <= 200 * int64_t(limit)) {
 			in_frame = MAX(in_frame - chain, int64_t(0));
 		}
 		chain = 0;

@@ -64,9 +64,9 @@ static func _unlike(node: Node, original: Node) -> Dictionary:
 	var kind := hash([node.get_class(), node.get_script(), node.get(&"mesh"), node.get(&"tree_root")])
 	if not _stored.has(kind):
 		_stored[kind] = node.get_property_list().filter(func(property: Dictionary) -> bool:
-			# A label's own colour is stored once it has one.
-			return (property.usage & PROPERTY_USAGE_STORAGE or property.name.begins_with("theme_override_")) and not (
-					property.name.begins_with("metadata/"))).map(
+			# A label's own colour is stored once it has one, and the animation that was paused never.
+			return (property.usage & PROPERTY_USAGE_STORAGE or property.name.begins_with("theme_override_") or
+					property.name == "assigned_animation") and not property.name.begins_with("metadata/")).map(
 							func(property: Dictionary) -> StringName: return property.name)
 	var stored: Array = _stored[kind]
 	for name: String in node.get_meta_list() + original.get_meta_list():

@@ -211,7 +211,7 @@ static void go_on(Work<TWDashAction> &work, double delta) {
 		if (!body.is_inside_tree()) {
 			// It may never come back.
 			work.finish();
-		} else if (!std::exchange(work.own().is_new, false) || set_off(work, body)) {
+		} else if (!is_to_begin(work) || set_off(work, body)) {
 			dash_on(work, body, delta);
 		}
 	});

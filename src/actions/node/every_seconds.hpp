@@ -26,7 +26,8 @@ void first_time(Work<T> &work) {
 	const double interval = work->every_seconds;
 	const double now = work.machine->state_time();
 	const bool goes_on = work.machine->goes_on_from_a_save();
-	work.template remembered<NextTime>().at = interval + (goes_on && interval > 0 ? now - std::fmod(now, interval) : now);
+	const double since_last = goes_on && interval > 0 ? std::fmod(now, interval) : 0.0;
+	work.template remembered<NextTime>().at = now - since_last + interval;
 	if (!goes_on) {
 		F(work);
 	}

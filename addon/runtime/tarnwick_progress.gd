@@ -18,7 +18,7 @@ static func of(machine: TWMachine) -> Array:
 			var action: Object = state[0].actions[i]
 			if state[1][i] is float:
 				# What it does at once may have led somebody else to save.
-				if action.finishes_as_it_starts() and not action is TWSaveGameAction:
+				if action.finishes_as_it_starts() and not _lasts(action) and not action is TWSaveGameAction:
 					state[1][i] = true
 			elif action is TWChangeSceneAction and state[0] == leading_on or (
 					action is TWPauseGameAction and action.what != TWPauseGameAction.RESUME and machine.get_tree().paused):
@@ -49,8 +49,11 @@ static func _leaves(machine: TWMachine) -> bool:
 ## For a state of which no more is known. What lasts as long as it does begins anew.
 static func _as_it_was_left(state: TWMachineState, had_finished: bool) -> Array:
 	return [state, state.actions.map(func(action: TWMachineAction) -> bool:
-		return action and (had_finished or action.finishes_as_it_starts()) and not (
-				action.has_exit() or action.has_update() and action.works_after_finishing())), had_finished, 0.0]
+		return action and (had_finished or action.finishes_as_it_starts()) and not _lasts(action)), had_finished, 0.0]
+
+
+static func _lasts(action: TWMachineAction) -> bool:
+	return action.has_exit() or action.has_update() and action.works_after_finishing()
 
 
 static func go_on(machine: TWMachine, states: Array) -> void:

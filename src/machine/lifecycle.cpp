@@ -120,7 +120,7 @@ static bool is_over(const CompiledAction &p_action, const ActionSlot &p_slot) {
 }
 
 // How far the active states are, for resume(): each with its actions, whether it has said that it is finished, and for
-// how long it has been active. Of an action a number if the state waits for it, else whether it is over.
+// how long it has been active. Of an action whether it is over, or a number if it has begun and isn't.
 Array Interpreter::progress() const {
 	Array states_now;
 	each_run(root, [&](const Run &run) {
@@ -129,9 +129,9 @@ Array Interpreter::progress() const {
 			const ActionSlot &slot = run.slots[i];
 			// Of what this one has begun something isn't there yet.
 			const bool is_awaited = run.is_held_back && (i + 1 == run.slots.size() || !run.slots[i + 1].entered);
-			const bool is_at_work = slot.entered && !slot.finished && !is_awaited;
-			actions_now.push_back(is_at_work ? Variant(run.rest_of_wait(i, slot.since_update))
-											 : Variant(!is_awaited && is_over(run.actions->slots[i], slot)));
+			const bool has_begun = slot.entered && !is_awaited;
+			const bool over = has_begun && is_over(run.actions->slots[i], slot);
+			actions_now.push_back(has_begun && !over ? Variant(run.rest_of_wait(i, slot.since_update)) : Variant(over));
 		}
 		states_now.push_back(
 				Array::make(run.state.resource(), actions_now, run.told_finished, clock.now() - run.entered_at));

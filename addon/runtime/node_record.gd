@@ -20,6 +20,8 @@ static func of(node: Node, original: Node, scene: Node) -> Dictionary:
 	for i in range(0, underneath.size(), 3):
 		settings[underneath[i]] = underneath[i + 1]
 	settings.merge(TWTweenPropertyAction.saved_while_changing(node), true)
+	# Last, as some of them lie on a property.
+	settings.merge(_notes_of(node))
 	for setting: StringName in settings:
 		if Text.can_hold(settings[setting]):
 			record.get_or_add("settings", {})[setting] = Text.of(settings[setting], scene)
@@ -40,7 +42,7 @@ static func put_back(record: Dictionary, node: Node, original: Node, there: Dict
 		# The physics hears of a new place only if the last one has been read.
 		node.get_global_transform()
 	var settings: Dictionary = record.get("settings", {})
-	for setting: StringName in _unlike(node, original):
+	for setting: StringName in _unlike(node, original).merged(_notes_of(node)):
 		if not settings.has(setting) and Text.can_hold(original.get(setting)):
 			Text.put(node, setting, original.get(setting))
 	for setting: StringName in settings:
@@ -57,8 +59,12 @@ static func put_back(record: Dictionary, node: Node, original: Node, there: Dict
 		CarryOver.when_ready(node, _play.bind(node, record.plays))
 
 
-## Its properties, and what only the library knows of it. Asking each node which it has would take long: that depends on its
-## class, and on what it is made of.
+## What only the library knows of it.
+static func _notes_of(node: Node) -> Dictionary:
+	return TWMachine.native_helper(&"saved_notes", [node])
+
+
+## Asking each node which properties it has would take long: that depends on its class, and on what it is made of.
 static func _unlike(node: Node, original: Node) -> Dictionary:
 	# A mesh that code makes anew needn't be kept for this.
 	var kind := hash([node.get_class(), node.get_script(), node.get(&"mesh"), node.get(&"tree_root")])

@@ -61,6 +61,13 @@ static func _looks_of(node: Node) -> Array:
 	return [node.name, node.get_class(), node.scene_file_path]
 
 
+## The one whom he was copied from, or what his file has.
+func _from_elsewhere(node: Node) -> Node:
+	var first: Variant = TWMachine.native_helper(&"copied_from", [node])
+	var copied := at(first) if first else null
+	return copied if copied else at([node.scene_file_path, "."])
+
+
 ## With all who are below him.
 func know(node: Node, original: Node) -> void:
 	of[node] = original
@@ -71,7 +78,7 @@ func know(node: Node, original: Node) -> void:
 				in_its_place.free()
 		elif not child.is_queued_for_deletion() and not child.ready.is_connected(child.queue_free):
 			# Who is on his way out counts as gone, and so does what its state takes away.
-			know(child, in_its_place if in_its_place or not child.scene_file_path else at([child.scene_file_path, "."]))
+			know(child, in_its_place if in_its_place else _from_elsewhere(child))
 	for gone in original.get_children() if original else []:
 		if not of.has(part(node, gone.name)):
 			for missed: Node in [gone] + gone.find_children("*", "", true, false):

@@ -5,9 +5,19 @@
 
 using namespace godot;
 
-// In what a node is unlike its original: its notes and those of the properties. A script would take long to ask
-// thousands of nodes.
+// Which of the properties aren't as the original has them. A script would take long to ask thousands of nodes.
 static Dictionary unlike(Node *node, Node *original, const Array &properties) {
+	Dictionary found;
+	for (const Variant &entry : properties) {
+		const Variant value = node->get(entry);
+		if (value != original->get(entry)) {
+			found[entry] = value;
+		}
+	}
+	return found;
+}
+
+static Dictionary saved_notes(Node *node) {
 	Dictionary found;
 	SavedNote::each([&](const SavedNote &one) {
 		const Variant value = one.read(node);
@@ -15,12 +25,6 @@ static Dictionary unlike(Node *node, Node *original, const Array &properties) {
 			found[one.name] = value;
 		}
 	});
-	for (const Variant &entry : properties) {
-		const Variant value = node->get(entry);
-		if (value != original->get(entry)) {
-			found[entry] = value;
-		}
-	}
 	return found;
 }
 
@@ -36,4 +40,5 @@ static void set_property_or_note(Object *object, const StringName &name, const V
 }
 
 static const NativeHelperEntry unlike_entry("unlike", helper_of<&unlike>);
+static const NativeHelperEntry notes_entry("saved_notes", helper_of<&saved_notes>);
 static const NativeHelperEntry set_entry("set_property_or_note", helper_of<&set_property_or_note>);

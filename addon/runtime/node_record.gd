@@ -70,13 +70,13 @@ static func _unlike(node: Node, original: Node) -> Dictionary:
 	var kind := hash([node.get_class(), node.get_script(), node.get(&"mesh"), node.get(&"tree_root")])
 	if not _stored.has(kind):
 		_stored[kind] = node.get_property_list().filter(func(property: Dictionary) -> bool:
-			# A label's own colour is stored once it has one, and the animation that was paused never.
+			# A label's own colour is stored once it has one, and the frame of a sprite while it stands.
 			return (property.usage & PROPERTY_USAGE_STORAGE or property.name.begins_with("theme_override_") or
-					property.name == "assigned_animation") and not property.name.begins_with("metadata/")).map(
+					property.name.begins_with("frame")) and not property.name.begins_with("metadata/")).map(
 							func(property: Dictionary) -> StringName: return property.name)
 	var stored: Array = _stored[kind]
 	for name: String in node.get_meta_list() + original.get_meta_list():
-		if not "tarnwick" in name:
+		if not "tarnwick" in name or name == "tarnwick_paused_speed":
 			stored = stored + [StringName("metadata/" + name)]
 	return TWMachine.native_helper(&"unlike", [node, original, stored])
 
@@ -110,7 +110,7 @@ static func _play(node: Node, what: Variant) -> void:
 		node.start(what)
 		node.wait_time = whole_time
 	elif what is Array:
-		node.play(what[0], -1, what[2] / node.speed_scale if what[2] else 1.0)
+		node.play(what[0], -1, what[2] / node.speed_scale if what[2] else 1.0, what[2] < 0)
 		if not what[2]:
 			node.pause()
 		node.seek(what[1], true)

@@ -15,11 +15,6 @@ static func of(node: Node, original: Node, scene: Node) -> Dictionary:
 		return {}
 	var record := {}
 	var settings := _unlike(node, original)
-	# What an action has changed for a while is put right by the library in a scene's file, too.
-	var underneath: Array = node.get_meta(&"tarnwick_underneath", [])
-	for i in range(0, underneath.size(), 3):
-		settings[underneath[i]] = underneath[i + 1]
-	settings.merge(TWTweenPropertyAction.saved_while_changing(node), true)
 	# Last, as some of them lie on a property.
 	settings.merge(_notes_of(node))
 	for setting: StringName in settings:
@@ -74,6 +69,10 @@ static func _unlike(node: Node, original: Node) -> Dictionary:
 			return (property.usage & PROPERTY_USAGE_STORAGE or property.name.begins_with("theme_override_") or
 					property.name.begins_with("frame")) and not property.name.begins_with("metadata/")).map(
 							func(property: Dictionary) -> StringName: return property.name)
+		if node is Node3D:
+			# Who has turned by more than a right angle is told from his transform to have turned some other way.
+			_stored[kind].erase(&"transform")
+			_stored[kind].append_array([&"position", &"rotation", &"scale"])
 	var stored: Array = _stored[kind]
 	for name: String in node.get_meta_list() + original.get_meta_list():
 		if not "tarnwick" in name or name == "tarnwick_paused_speed":

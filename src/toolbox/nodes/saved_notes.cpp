@@ -2,18 +2,28 @@
 
 #include "kind/helper_of.hpp"
 #include "toolbox/motion/placing.hpp"
+#include "toolbox/nodes/claims.hpp"
+#include "toolbox/nodes/property_tween.hpp"
 
 using namespace godot;
 
-// Which of the properties aren't as the original has them. A script would take long to ask thousands of nodes.
+// In what a node is unlike its original for good. A script would take long to ask thousands of nodes.
 static Dictionary unlike(Node *node, Node *original, const Array &properties) {
 	Dictionary found;
+	const Placing placing(node);
+	const NudgesOff bare(node);
 	for (const Variant &entry : properties) {
 		const Variant value = node->get(entry);
 		if (value != original->get(entry)) {
 			found[entry] = value;
 		}
 	}
+	// What is claimed may be no property, as a body's weight.
+	const Array claimed = node->get_meta(TW_NAME("tarnwick_underneath"), Array());
+	for (int64_t i = 0; i < claimed.size(); i += 3) {
+		found[claimed[i]] = value_underneath(node, claimed[i]);
+	}
+	found.merge(saved_while_changing(node), true);
 	return found;
 }
 

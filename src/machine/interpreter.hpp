@@ -54,8 +54,8 @@ constexpr double stack_for_events = 0.9;
 
 // Designs whose states lead straight back to one another would run for ever within one frame.
 //
-// Loops that go round on purpose are forgiven: each as many passes as it has, and all together many more, as one may lie
-// in another. A list may grow as it is walked through, as when water spreads over a map, but not for ever.
+// Loops that go round on purpose are forgiven: each as many passes as it has, and all together many more, as one may
+// lie in another. A list may grow as it is walked through, as when water spreads over a map, but not for ever.
 struct LoopGuard {
 	int32_t limit = 50;
 	// Changes of state since the last event from outside, and since the frame began.

@@ -118,6 +118,9 @@ public:
 		}
 	}
 
+	// See TWMachineBase::progress().
+	double &progress() const { return this->machine->progress(index); }
+
 	// Calls `then` first. A second wait takes the place of the first.
 	void finish_after(double p_seconds, bool p_real_time = false, const Callable &p_then = Callable()) const {
 		if (!was_left()) {

@@ -113,10 +113,12 @@ void Interpreter::resume(const Array &p_leaves) {
 
 // What has ended as it began may still get updates, or hold something that its exit ends. What the state had to wait
 // for is over.
-static bool is_over(const CompiledAction &p_action, const ActionSlot &p_slot) {
-	const bool lasts = (p_action.wants_updates && p_action.works_after_finishing) ||
-			(p_action.has_exit && p_slot.memory.holds_any());
-	return p_slot.finished && (p_slot.was_waited_for || !lasts);
+static bool is_over(const Run &p_run, uint32_t p_slot) {
+	const CompiledAction &action = p_run.actions->slots[p_slot];
+	const ActionSlot &slot = p_run.slots[p_slot];
+	const bool lasts = (action.wants_updates && action.works_after_finishing) ||
+			(action.has_exit && slot.memory.holds_any()) || p_run.keeps_a_tween_for(p_slot);
+	return slot.finished && (slot.was_waited_for || !lasts);
 }
 
 // How far the active states are, for resume(): each with its actions, whether it has said that it is finished, and for
@@ -130,8 +132,8 @@ Array Interpreter::progress() const {
 			// Of what this one has begun something isn't there yet.
 			const bool is_awaited = run.is_held_back && (i + 1 == run.slots.size() || !run.slots[i + 1].entered);
 			const bool has_begun = slot.entered && !is_awaited;
-			const bool over = has_begun && is_over(run.actions->slots[i], slot);
-			actions_now.push_back(has_begun && !over ? Variant(run.rest_of_wait(i, slot.since_update)) : Variant(over));
+			const bool over = has_begun && is_over(run, i);
+			actions_now.push_back(has_begun && !over ? Variant(run.passed_in(i)) : Variant(over));
 		}
 		states_now.push_back(
 				Array::make(run.state.resource(), actions_now, run.told_finished, clock.now() - run.entered_at));

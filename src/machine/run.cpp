@@ -138,14 +138,20 @@ double Run::drop_timeout(uint32_t p_slot) {
 	return over_since;
 }
 
-double Run::rest_of_wait(uint32_t p_slot, double p_otherwise) const {
+double Run::passed_in(uint32_t p_slot) const {
 	for (const Timeout &timeout : timeouts) {
 		if (timeout.slot == p_slot) {
-			const double passed = timeout.timer.is_valid() ? timeout.timer->get_total_elapsed_time() : 0.0;
-			return MAX(timeout.seconds - passed, rounding_of_time);
+			return timeout.timer.is_valid() ? timeout.timer->get_total_elapsed_time() : 0.0;
 		}
 	}
-	return p_otherwise;
+	for (const KeptTween &kept : tweens) {
+		// One without an end begins anew.
+		if (kept.slot == p_slot && kept.is_under_way() && kept.tween->get_loops_left() > 0) {
+			return kept.tween->get_total_elapsed_time();
+		}
+	}
+	const Progress *counted = slots[p_slot].memory.find<Progress>();
+	return counted ? counted->so_far : slots[p_slot].since_update;
 }
 
 KeptTween &Run::keep(uint32_t p_slot, const Ref<Tween> &p_tween) {
@@ -163,7 +169,7 @@ KeptTween &Run::keep(uint32_t p_slot, const Ref<Tween> &p_tween) {
 
 void Run::forget_finishing_tween(uint32_t p_slot) {
 	for (KeptTween &kept : tweens) {
-		if (kept.slot == p_slot && !kept.on_finished.is_null()) {
+		if (kept.slot == p_slot && kept.is_under_way()) {
 			kept.tween->disconnect(TW_NAME("finished"), kept.on_finished);
 			kept.on_finished = Callable();
 		}

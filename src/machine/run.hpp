@@ -11,6 +11,11 @@ namespace godot {
 
 namespace running {
 
+// See TWMachineBase::progress().
+struct Progress {
+	double so_far = 0.0;
+};
+
 // What a running action owns: one for each action of an active state.
 struct ActionSlot {
 	SlotMemory memory;
@@ -23,8 +28,8 @@ struct ActionSlot {
 	bool finished = false;
 	// See TWMachineBase::update_in_physics().
 	bool in_physics = false;
-	// It ended later than it began, or was at work when the game was saved. What was left of a wait is in
-	// `since_update` then.
+	// It ended later than it began, or was at work when the game was saved. What had passed of a wait or a change over
+	// time is in `since_update` then.
 	bool was_waited_for = false;
 };
 
@@ -113,7 +118,16 @@ struct Run {
 
 	// Tells for how many seconds it has been over.
 	double drop_timeout(uint32_t p_slot);
-	double rest_of_wait(uint32_t p_slot, double p_otherwise) const;
+	// Seconds of its wait or its change over time, else what it counts by itself, or those of its update interval.
+	double passed_in(uint32_t p_slot) const;
+	bool keeps_a_tween_for(uint32_t p_slot) const {
+		for (const KeptTween &kept : tweens) {
+			if (kept.slot == p_slot && kept.is_under_way()) {
+				return true;
+			}
+		}
+		return false;
+	}
 	KeptTween &keep(uint32_t p_slot, const Ref<Tween> &p_tween);
 	void forget_finishing_tween(uint32_t p_slot);
 	bool is_resting(uint32_t p_slot) const {

@@ -138,6 +138,21 @@ bool TWMachineBase::goes_on_from_a_save() const {
 	return run && interpreter->current_slot >= 0 && run->slots[interpreter->current_slot].was_waited_for;
 }
 
+double &TWMachineBase::progress(int32_t index) {
+	Run *run = interpreter->asked_run();
+	ActionSlot *slot = run ? run->slot(index) : nullptr;
+	static Progress none;
+	if (!slot) {
+		return (none = Progress()).so_far;
+	}
+	Progress *counted = slot->memory.find<Progress>();
+	if (!counted) {
+		counted = &slot->memory.get<Progress>();
+		counted->so_far = slot->was_waited_for ? std::exchange(slot->since_update, 0.0) : 0.0;
+	}
+	return counted->so_far;
+}
+
 // Waits.
 
 void TWMachineBase::finish_after(int32_t index, double seconds, const Callable &then, bool real_time) {
@@ -148,9 +163,6 @@ void TWMachineBase::finish_after(int32_t index, double seconds, const Callable &
 	}
 	AtWork work(*interpreter);
 	run->drop_timeout(index);
-	if (slot->was_waited_for && !slot->finished && slot->since_update > 0.0) {
-		seconds = std::exchange(slot->since_update, 0.0);
-	}
 	if (seconds > 0.0) {
 		work->wait(*run, { uint32_t(index), seconds, real_time, then, Ref<Tween>() });
 		return;
@@ -194,6 +206,15 @@ void Interpreter::start_timer(Run &p_run, Timeout &r_timeout) {
 					}));
 	if (paused) {
 		r_timeout.timer->pause();
+	}
+	go_on_from_a_save(p_run.slots[slot], r_timeout.timer, r_timeout.seconds);
+	p_run.slots[slot].since_update = 0.0;
+}
+
+// What was at work has only its rest left.
+void Interpreter::go_on_from_a_save(const ActionSlot &p_slot, const Ref<Tween> &p_tween, double p_seconds) const {
+	if (p_slot.was_waited_for && !p_slot.finished && p_slot.since_update > 0.0) {
+		p_tween->custom_step(MIN(p_slot.since_update, p_seconds - 2 * rounding_of_time));
 	}
 }
 
@@ -287,7 +308,9 @@ KeptTween *Interpreter::keep_tween(int32_t p_slot, const Ref<Tween> &p_tween) {
 }
 
 void TWMachineBase::keep_tween(int32_t index, const Ref<Tween> &tween) {
-	interpreter->keep_tween(index, tween);
+	if (interpreter->keep_tween(index, tween)) {
+		interpreter->go_on_from_a_save(*interpreter->asked_run()->slot(index), tween);
+	}
 }
 
 void TWMachineBase::finish_with_tween(int32_t index, const Ref<Tween> &tween) {
@@ -319,6 +342,9 @@ void TWMachineBase::finish_with_change(int32_t index, const Ref<Tween> &tween, d
 		Interpreter::over_for = 0.0;
 	});
 	tween->connect(TW_NAME("finished"), kept->on_finished);
+	ActionSlot &slot = *interpreter->asked_run()->slot(index);
+	interpreter->go_on_from_a_save(slot, tween, seconds);
+	slot.since_update = 0.0;
 }
 
 void TWMachineBase::_core_tween_done(int64_t serial, int32_t index) {

@@ -21,7 +21,6 @@ class TWCameraZoomAction : public TWMachineAction {
 	struct Memory {
 		double from = 0;
 		double goal = 0;
-		double time = 0;
 		SteppedChange change = {};
 	};
 
@@ -108,11 +107,11 @@ static void go_on(Work<TWCameraZoomAction> &work, double delta) {
 		}
 		return;
 	}
-	auto &[from, goal, time, change] = work.own();
+	auto &[from, goal, change] = work.own();
 	if (!camera || !change.goes_on()) {
 		return work.finish();
 	}
-	time += delta;
+	const double time = work.progress() += delta;
 	// A duration that is read from a variable may have run out by now.
 	const bool is_over = !(work->duration > 0) || work.is_over(time, work->duration);
 	const double share = is_over ? 1.0 : time / work->duration;

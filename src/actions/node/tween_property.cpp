@@ -91,8 +91,7 @@ static void ease(Work<TWTweenPropertyAction> &work) {
 	}
 	about_to_set(node, work->property, work->duration);
 	const Pace pace = { work->duration, work->wait_for_end, work->curve, work->easing };
-	const PropertyChange change = work->relative ? PropertyChange{ node, work->property, changed_by(now, goal), now }
-												 : PropertyChange{ node, work->property, goal };
+	const PropertyChange change = { node, work->property, work->relative ? changed_by(now, goal) : goal };
 	if (!change_together(work, std::array{ change }, pace, node)) {
 		TW_GIVE_UP(work, _warn_tween, CANNOT_EASE, node, now);
 	}
@@ -100,7 +99,6 @@ static void ease(Work<TWTweenPropertyAction> &work) {
 
 TW_DESCRIBE(TWTweenPropertyAction) {
 	kind.enter<ease>();
-	kind.method<&saved_while_changing>("saved_while_changing", "node");
 
 	TW_SETTING(node_path, "Node to change. Leave empty for Self, the node this Machine works on.");
 	TW_SETTING(property, "The property to ease, picked from the list of the ones this node has that can be eased.");

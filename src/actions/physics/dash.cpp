@@ -29,9 +29,7 @@ class TWDashAction : public CharacterAction {
 	StringName refused_event;
 
 	struct Memory {
-		// Until its first update, in which the body can be asked.
-		bool is_new = true;
-		double seconds_left = 0;
+		// Nil until its first update, in which the body can be asked.
 		Variant way;
 	};
 
@@ -161,27 +159,23 @@ static bool refuse(const Work<TWDashAction> &work) {
 // False when there is nothing to go on with.
 template <class Body>
 static bool set_off(const Work<TWDashAction> &work, Body &body) {
-	if (is_too_soon(work, body)) {
+	const bool is_on_its_way = work.progress() > 0;
+	if (!is_on_its_way && is_too_soon(work, body)) {
 		return refuse(work);
 	}
-	const VectorOf<Body> way = unit_along(way_to_dash(work, body));
+	const VectorOf<Body> way = unit_along(is_on_its_way ? way_it_moves(body) : way_to_dash(work, body));
 	if (way == VectorOf<Body>()) {
 		TW_WARN(work, _warn_dash, NO_DIRECTION, &body);
 		return refuse(work);
 	}
 	note_dash(work, body);
 	work.own().way = way;
-	work.own().seconds_left = MAX(work->seconds, an_instant);
-	return send_and_go_on(work, work->dashed_event, body);
+	return is_on_its_way || send_and_go_on(work, work->dashed_event, body);
 }
 
 template <class Body>
 static void dash_on(const Work<TWDashAction> &work, Body &body, double delta) {
-	auto &own = work.own();
-	const double left = own.seconds_left;
-	if (left <= 0) {
-		return work.finish();
-	}
+	const double left = MAX(work->seconds - work.progress(), an_instant);
 	const double step = MIN(delta, left);
 	const bool is_last = step > 0 && work.is_over(delta, left);
 
@@ -192,13 +186,13 @@ static void dash_on(const Work<TWDashAction> &work, Body &body, double delta) {
 	}
 	const bool falls = !work->ignores_gravity;
 	const real_t fall = falls ? MIN(rising_speed(body), real_t(0)) : real_t(0);
-	const VectorOf<Body> way = as_vector_of(body, own.way);
+	const VectorOf<Body> way = as_vector_of(body, work.own().way);
 	body.set_velocity(way * real_t(finite_or_zero(speed)) + body.get_up_direction() * fall);
 	if (!move_alone(*work.machine, body, falls, delta) && !is_carried(&body)) {
 		// It was walked before in the frame in which it sets off.
 		return;
 	}
-	own.seconds_left = is_last ? 0 : left - step;
+	work.progress() += step;
 	if (is_last) {
 		body.set_velocity(VectorOf<Body>());
 		work.finish();
@@ -211,7 +205,7 @@ static void go_on(Work<TWDashAction> &work, double delta) {
 		if (!body.is_inside_tree()) {
 			// It may never come back.
 			work.finish();
-		} else if (!is_to_begin(work) || set_off(work, body)) {
+		} else if (!holds_nothing(work.own().way) || set_off(work, body)) {
 			dash_on(work, body, delta);
 		}
 	});

@@ -67,6 +67,11 @@ static SlotFiles old_files_of(const TWMachineBase *machine, const TWSaveGameActi
 	return SlotFiles(machine->get_value(action.slot_variable, action.slot).stringify());
 }
 
+static SlotFiles files_to_load(const TWMachineBase *machine, const TWSaveGameAction &action) {
+	const SlotFiles files = files_of(machine, action);
+	return files.exist() ? files : old_files_of(machine, action);
+}
+
 String TWSaveGameAction::_path(TWMachineBase *m) const {
 	ERR_FAIL_NULL_V(m, String());
 	return files_of(m, *this).values;
@@ -94,8 +99,7 @@ static bool carry_out(Work<TWSaveGameAction> &work) {
 		return true;
 	}
 	const SlotFiles files = files_of(work.machine, *work);
-	const SlotFiles old = old_files_of(work.machine, *work);
-	const SlotFiles &there = files.exist() ? files : old;
+	const SlotFiles there = files_to_load(work.machine, *work);
 	switch (work->what) {
 		case TWSaveGameAction::LOAD:
 			if (!read_save_file(work.machine, work->variables, there.values)) {
@@ -104,7 +108,7 @@ static bool carry_out(Work<TWSaveGameAction> &work) {
 			addon::carry_over.call(TW_NAME("go_back_to"), there.scene);
 			return true;
 		case TWSaveGameAction::DELETE:
-			return delete_files({ files, old });
+			return delete_files({ files, old_files_of(work.machine, *work) });
 		case TWSaveGameAction::EXISTS:
 			return there.exist();
 		case TWSaveGameAction::SAVE_THE_SCENE:
@@ -122,6 +126,16 @@ static void save_game(Work<TWSaveGameAction> &work) {
 	work.send(worked ? work->worked_event : work->failed_event);
 }
 
+static void begin(Work<TWSaveGameAction> &work) {
+	const String saved_scene = files_to_load(work.machine, *work).scene;
+	if (work->what == TWSaveGameAction::LOAD_THE_SCENE &&
+			addon::scene_save.call(TW_NAME("waits_for_others"), work.machine, saved_scene).booleanize()) {
+		return work.machine->begin_after_frame();
+	}
+	save_game(work);
+	work.finish();
+}
+
 static const NativeHelperEntry save_entry("save_game_save", helper_of<&TWSaveGameAction::_save>);
 static const NativeHelperEntry load_entry("save_game_load", helper_of<&TWSaveGameAction::_load>);
 static const NativeHelperEntry path_entry("save_game_path", helper_of<&TWSaveGameAction::_path>);
@@ -129,6 +143,7 @@ static const NativeHelperEntry holds_an_object_entry("save_game_holds_an_object"
 
 TW_DESCRIBE(TWSaveGameAction) {
 	kind.does_once<save_game>();
+	kind.enter<begin>();
 
 	TW_SETTING(what,
 			"What to do with the slot. Save The Scene and Load The Scene keep the state of the whole scene, in a second file of the slot.");

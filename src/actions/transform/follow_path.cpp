@@ -28,13 +28,9 @@ class TWFollowPathAction : public TWMachineAction {
 	StringName store_progress_in;
 
 	struct Memory {
-		double along = 0;
-		bool backwards = false;
 		// Where a line lay that moves with the node.
 		Variant lay;
 		Stride stride;
-
-		bool go(double distance, double length, Going going);
 	};
 
 	String summary_default() const override {
@@ -59,21 +55,19 @@ class TWFollowPathAction : public TWMachineAction {
 	}
 };
 
-// True when that reaches an end. What is left of the distance is gone beyond it, but never past a second one.
-bool TWFollowPathAction::Memory::go(double distance, double length, Going going) {
-	const double reached = along + (backwards ? -distance : distance);
-	along = Math::is_finite(real_t(reached)) ? reached : along;
-	if (along >= length) {
-		backwards = going == PING_PONG;
-		along = backwards ? MAX(2 * length - along, 0.0) : going == LOOP ? std::fmod(along, length) : length;
-		return true;
+// Whoever goes back and forth has gone more than the length of the line on his way back. True when that reaches an end.
+// What is left of the distance is gone beyond it, but never past a second one.
+static bool go(double &r_gone, double distance, double length, TWFollowPathAction::Going going) {
+	const double end = going == TWFollowPathAction::PING_PONG && r_gone >= length ? 2 * length : length;
+	const double reached = r_gone + distance;
+	r_gone = Math::is_finite(real_t(reached)) ? reached : r_gone;
+	if (r_gone < end) {
+		return false;
 	}
-	if (along <= 0 && backwards) {
-		along = MIN(-along, length);
-		backwards = false;
-		return true;
-	}
-	return false;
+	r_gone = going == TWFollowPathAction::PING_PONG ? std::fmod(MIN(r_gone, end + length), 2 * length)
+			: going == TWFollowPathAction::LOOP		? std::fmod(r_gone, length)
+													: length;
+	return true;
 }
 
 // Less than this has no direction to speak of.
@@ -91,17 +85,6 @@ static void face_along(Node3D &node, const Vector3 &moved) {
 	}
 }
 
-// A line that lies under the node itself, as in a platform's own scene, would run away with it. It counts as it lay
-// when the state began.
-template <typename Transform>
-static Transform as_it_lies(Variant &lay, const Node *node, Node *path, const Transform &now) {
-	if (!is_or_holds(node, path)) {
-		return now;
-	}
-	lay = lay.get_type() == Variant::NIL ? Variant(now) : lay;
-	return lay;
-}
-
 static void follow(Work<TWFollowPathAction> &work, double delta) {
 	Node *node = work.node(work->node_path);
 	keep_in_step(work, node);
@@ -111,13 +94,25 @@ static void follow(Work<TWFollowPathAction> &work, double delta) {
 		return TW_GIVE_UP(work, _warn_follow, node ? NO_LINE : NO_NODE, node, line.path);
 	}
 	auto &own = work.own();
-	const bool arrived = own.go(delta * work->speed, line.length, work->going);
+	double &gone = work.progress();
+	const bool arrived = go(gone, delta * work->speed, line.length, work->going);
+	const double along = gone > line.length ? 2 * line.length - gone : gone;
 
 	const bool could = line.with_node(node, [&](auto &mover, auto &curve, const auto &line_now) {
 		const Placing placing(node);
 		const NudgesOff bare(node);
-		const auto to_world = as_it_lies(own.lay, node, line.path, line_now);
-		const auto way = to_world.xform(curve.sample_baked(float(own.along), true)) - mover.get_global_position();
+		const auto place = curve.sample_baked(float(along), true);
+		auto to_world = line_now;
+		if (is_or_holds(node, line.path)) {
+			// As in a platform's own scene. It would run away with the node, so it counts as it lay when the state
+			// began, which in a saved game is as far back as the node has gone.
+			if (own.lay.get_type() == Variant::NIL) {
+				own.lay =
+						gone > 0 ? line_now.translated(mover.get_global_position() - line_now.xform(place)) : line_now;
+			}
+			to_world = own.lay;
+		}
+		const auto way = to_world.xform(place) - mover.get_global_position();
 		const bool moved = step_by(node, in_3d(way));
 		if (!arrived) {
 			own.stride.note(node, moved ? in_3d(way) : Vector3(), delta);
@@ -131,7 +126,7 @@ static void follow(Work<TWFollowPathAction> &work, double delta) {
 	if (!could) {
 		TW_WARN(work, _warn_follow, OTHER_WORLD, node, line.path);
 	}
-	if (work.store(work->store_progress_in, own.along / line.length) && arrived && work.send(work->arrived_event) &&
+	if (work.store(work->store_progress_in, along / line.length) && arrived && work.send(work->arrived_event) &&
 			!work->goes_on()) {
 		work.finish();
 	}

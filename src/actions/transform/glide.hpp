@@ -54,7 +54,6 @@ struct Glide {
 // One that goes in steps.
 struct Steps {
 	Glide glide;
-	double time = 0;
 	SteppedChange change = {};
 };
 
@@ -80,11 +79,10 @@ void begin_glide(const Work<T> &work, Node *node, const Glide &glide) {
 	constexpr int64_t linear = 0, sine = 1, in_and_out = 2;
 	const Pace pace = { work->duration, true, glide.smooth ? sine : linear, in_and_out };
 	const EndedChange earlier(node, glide.property);
-	const Variant saved_as = work->relative ? glide.from : Variant();
 	about_to_leave(node, pace.seconds);
 	if (pace.seconds > 0 && work.gets_updates()) {
 		Steps &steps = work.template remembered<Steps>() = { glide };
-		steps.change.begin(node, glide.property, saved_as);
+		steps.change.begin(node, glide.property);
 		return;
 	}
 	Ref<Tween> tween;
@@ -93,7 +91,7 @@ void begin_glide(const Work<T> &work, Node *node, const Glide &glide) {
 	}
 	if (tween.is_valid()) {
 		glide.add_to(tween, node, pace.seconds);
-		keep_change(node, glide.property, tween, nullptr, saved_as);
+		keep_change(node, glide.property, tween);
 	} else {
 		glide.apply(node, glide.goal);
 	}
@@ -104,7 +102,7 @@ void begin_glide(const Work<T> &work, Node *node, const Glide &glide) {
 template <typename T>
 void glide_on(const Work<T> &work, double delta, bool smooth) {
 	Node *node = work.node(work->node_path);
-	auto &[glide, time, change] = work.template remembered<Steps>();
+	auto &[glide, change] = work.template remembered<Steps>();
 	if (is_empty(glide.property)) {
 		// A tween sees to it, and a script calls this besides.
 		return;
@@ -114,7 +112,7 @@ void glide_on(const Work<T> &work, double delta, bool smooth) {
 		return work.finish();
 	}
 	keep_in_step(work, node);
-	time += delta;
+	const double time = work.progress() += delta;
 	if (!(work->duration > 0) || work.is_over(time, work->duration)) {
 		glide.stride = {};
 		glide.apply(node, glide.goal);

@@ -22,8 +22,7 @@ class TWSetTextAction : public TWMachineAction {
 	struct Memory {
 		// It is known to have words.
 		uint64_t written_on = 0;
-		// How much of the line shows, while it is typed out.
-		std::optional<double> revealed;
+		bool types = false;
 		SteppedChange reveal;
 	};
 
@@ -100,7 +99,7 @@ static void start(Work<TWSetTextAction> &work) {
 	Node *node = work.still_here() ? work.node(work->node_path) : nullptr;
 	if (node && work->reveal_seconds > 0 && has_property(node, TW_NAME("visible_ratio"))) {
 		node->set(TW_NAME("visible_ratio"), 0.0);
-		work.own().revealed = 0;
+		work.own().types = true;
 		work.machine->hear_player();
 		return work.own().reveal.begin(node, TW_NAME("text"));
 	}
@@ -115,7 +114,7 @@ static void start(Work<TWSetTextAction> &work) {
 
 // Also when the state is left in mid-line: the label would show no more of its next line than it has of this one.
 static void end_reveal(Work<TWSetTextAction> &work) {
-	work.own().revealed.reset();
+	work.own().types = false;
 	const bool goes_on = std::exchange(work.own().reveal, {}).goes_on();
 	if (Node *node = goes_on ? work.node(work->node_path) : nullptr) {
 		node->set(TW_NAME("visible_ratio"), 1.0);
@@ -124,20 +123,19 @@ static void end_reveal(Work<TWSetTextAction> &work) {
 
 static void go_on(Work<TWSetTextAction> &work, double delta) {
 	auto &own = work.own();
-	if (!own.revealed) {
+	if (!own.types) {
 		if (work.every_frame()) {
 			write_line(work);
 		}
 		return;
 	}
-	const double shown = *own.revealed + delta / MAX(work->reveal_seconds, 0.001);
+	const double shown = (work.progress() += delta) / MAX(work->reveal_seconds, 0.001);
 	const bool is_skipped = !is_empty(work->skip_input) && input_just_pressed(work.machine, work->skip_input);
 	if (is_skipped) {
 		use_press(work.machine, work->skip_input);
 	}
 	const bool goes_on = own.reveal.goes_on() && shown < 1 && !is_skipped;
 	if (Node *node = goes_on ? work.node(work->node_path) : nullptr) {
-		own.revealed = shown;
 		node->set(TW_NAME("visible_ratio"), shown);
 	} else {
 		end_reveal(work);

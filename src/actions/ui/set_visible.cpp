@@ -76,7 +76,7 @@ static void change_item(Work<TWSetVisibleAction> &work, CanvasItem *item) {
 	const bool was_fading = sight.is_under_way(item);
 	const bool has_alpha = was_fading || double(value_underneath(item, alpha)) > 0;
 	const bool is_shown = sight.is_there(item) && has_alpha;
-	const bool shows = work->wanted(is_shown);
+	const bool shows = work.machine->goes_on_from_a_save() ? is_shown : work->wanted(is_shown);
 	const bool fades = work->fade_seconds > 0 && item->is_inside_tree();
 	if (shows && !has_alpha) {
 		change_for_good(item, alpha, 1.0);

@@ -26,9 +26,9 @@ struct Change {
 	std::string property;
 	// One of these, whichever changes it.
 	uint64_t tween;
-	std::weak_ptr<bool> stepped = {};
-	StringName name = {};
-	Variant saved_as = {};
+	std::weak_ptr<bool> stepped;
+	StringName saved_name;
+	Variant saved;
 };
 
 // What changes an object, and which tweens are the library's.
@@ -37,9 +37,10 @@ Beside<bool> own_tweens;
 
 } // namespace
 
+// One that has come to its end stays valid for the rest of the frame.
 static Tween *tween_of(const Change &change) {
 	Tween *tween = as_class<Tween>(ObjectDB::get_instance(change.tween));
-	return tween && tween->is_valid() ? tween : nullptr;
+	return tween && tween->is_valid() && tween->get_loops_left() != 0 ? tween : nullptr;
 }
 
 static bool is_under_way(const Change &change) {
@@ -89,11 +90,21 @@ static void forget_ended(std::vector<Change> &own) {
 			own.end());
 }
 
+// As the value under its plain name, since a place in the world may only be set once the parents have theirs.
+static Change change_from_here(Object *object, const StringName &property, uint64_t tween) {
+	const std::string name = plain_name(property);
+	return { name, tween, {}, name.c_str(), lasting_value(object, name.c_str()) };
+}
+
 void godot::keep_change(Object *object, const StringName &property, const Ref<Tween> &tween, const char *known_as,
-		const Variant &saved_as) {
+		const Variant &goal) {
 	std::vector<Change> &own = changes.of(object);
 	forget_ended(own);
-	own.push_back({ plain_name(property), tween->get_instance_id(), {}, property, saved_as });
+	own.push_back(change_from_here(object, property, tween->get_instance_id()));
+	if (goal.get_type() != Variant::NIL) {
+		own.back().saved_name = property;
+		own.back().saved = goal;
+	}
 	if (known_as) {
 		own_tweens.of(tween.ptr()) = true;
 		object->set_meta(name_for_scripts(known_as, property), tween);
@@ -165,17 +176,18 @@ Dictionary godot::saved_while_changing(Node *node) {
 	ERR_FAIL_NULL_V(node, values);
 	const std::vector<Change> *own = changes.find(node);
 	for (const Change &change : own ? *own : std::vector<Change>()) {
-		if (is_under_way(change) && change.saved_as.get_type() != Variant::NIL) {
-			values[change.name] = change.saved_as;
+		if (is_under_way(change) && change.saved.get_type() != Variant::NIL) {
+			values[change.saved_name] = change.saved;
 		}
 	}
 	return values;
 }
 
-void SteppedChange::begin(Object *object, const StringName &property, const Variant &saved_as) {
+void SteppedChange::begin(Object *object, const StringName &property) {
 	const EndedChange earlier(object, property);
 	under_way = std::make_shared<bool>(true);
-	changes.of(object).push_back({ plain_name(property), 0, under_way, property, saved_as });
+	changes.of(object).push_back(change_from_here(object, property, 0));
+	changes.of(object).back().stepped = under_way;
 }
 
 bool godot::goes_in_physics(const Node *node, const Pace &pace) {

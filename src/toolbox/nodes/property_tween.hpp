@@ -50,10 +50,10 @@ struct Pace {
 // For the end of a caption: " over 2 s", and nothing for a change at once.
 String over_seconds(double seconds);
 
-// Remembers what changes an object's property. `saved_as` is what a saved scene has of it meanwhile, if that isn't what
-// shows: the goal of a change that nobody waits for, as it isn't begun again, and where one by some amount began.
+// Remembers what changes an object's property, before it has begun to. A saved scene has where it began, as the action
+// goes on from there for as long as it had; or else the goal of a change that nobody waits for.
 void keep_change(Object *object, const StringName &property, const Ref<Tween> &tween, const char *known_as = nullptr,
-		const Variant &saved_as = Variant());
+		const Variant &goal = Variant());
 // By the names of the properties.
 Dictionary saved_while_changing(Node *node);
 
@@ -96,7 +96,7 @@ bool is_changing(const Object *object, const StringName &property);
 class SteppedChange {
 public:
 	// Ends the earlier ones.
-	void begin(Object *object, const StringName &property, const Variant &saved_as = Variant());
+	void begin(Object *object, const StringName &property);
 	bool goes_on() const { return under_way && *under_way; }
 
 private:
@@ -129,8 +129,6 @@ struct PropertyChange {
 	Variant object;
 	StringName property;
 	Variant goal;
-	// Of a change by some amount.
-	Variant begins_at = {};
 };
 
 // Changes properties of a node or its resources. Called on entering, as the last thing. Each has a tween of its own, so
@@ -158,7 +156,7 @@ bool change_together(const Work<T> &work, const Changes &changes, const Pace &pa
 			change_or_move_for_good(object, change.property, change.goal);
 			continue;
 		}
-		keep_change(object, change.property, tween, pace.known_as, pace.wait_for_end ? change.begins_at : change.goal);
+		keep_change(object, change.property, tween, pace.known_as, pace.wait_for_end ? Variant() : change.goal);
 		if (last.is_valid() && pace.wait_for_end) {
 			work.machine->keep_tween(work.index, last);
 		}

@@ -2,12 +2,32 @@
 
 #include "kind/helper_of.hpp"
 #include "toolbox/motion/placing.hpp"
+#include "toolbox/nodes/claims.hpp"
+#include "toolbox/nodes/property_tween.hpp"
 
 using namespace godot;
 
-// In what a node is unlike its original: its notes and those of the properties. A script would take long to ask
-// thousands of nodes.
+// In what a node is unlike its original for good. A script would take long to ask thousands of nodes.
 static Dictionary unlike(Node *node, Node *original, const Array &properties) {
+	Dictionary found;
+	const Placing placing(node);
+	const NudgesOff bare(node);
+	for (const Variant &entry : properties) {
+		const Variant value = node->get(entry);
+		if (value != original->get(entry)) {
+			found[entry] = value;
+		}
+	}
+	// What is claimed may be no property, as a body's weight.
+	const Array claimed = node->get_meta(TW_NAME("tarnwick_underneath"), Array());
+	for (int64_t i = 0; i < claimed.size(); i += 3) {
+		found[claimed[i]] = value_underneath(node, claimed[i]);
+	}
+	found.merge(saved_while_changing(node), true);
+	return found;
+}
+
+static Dictionary saved_notes(Node *node) {
 	Dictionary found;
 	SavedNote::each([&](const SavedNote &one) {
 		const Variant value = one.read(node);
@@ -15,12 +35,6 @@ static Dictionary unlike(Node *node, Node *original, const Array &properties) {
 			found[one.name] = value;
 		}
 	});
-	for (const Variant &entry : properties) {
-		const Variant value = node->get(entry);
-		if (value != original->get(entry)) {
-			found[entry] = value;
-		}
-	}
 	return found;
 }
 
@@ -36,4 +50,5 @@ static void set_property_or_note(Object *object, const StringName &name, const V
 }
 
 static const NativeHelperEntry unlike_entry("unlike", helper_of<&unlike>);
+static const NativeHelperEntry notes_entry("saved_notes", helper_of<&saved_notes>);
 static const NativeHelperEntry set_entry("set_property_or_note", helper_of<&set_property_or_note>);

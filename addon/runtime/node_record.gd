@@ -15,8 +15,6 @@ static func of(node: Node, original: Node, scene: Node) -> Dictionary:
 		return {}
 	var record := {}
 	var settings := _unlike(node, original)
-	# Last, as some of them lie on a property.
-	settings.merge(_notes_of(node))
 	for setting: StringName in settings:
 		if Text.can_hold(settings[setting]):
 			record.get_or_add("settings", {})[setting] = Text.of(settings[setting], scene)
@@ -37,8 +35,9 @@ static func put_back(record: Dictionary, node: Node, original: Node, there: Dict
 		# The physics hears of a new place only if the last one has been read.
 		node.get_global_transform()
 	var settings: Dictionary = record.get("settings", {})
-	for setting: StringName in _unlike(node, original).merged(_notes_of(node)):
-		if not settings.has(setting) and Text.can_hold(original.get(setting)):
+	for setting: String in _unlike(node, original):
+		# What is called "its weight" is made of other properties.
+		if not settings.has(setting) and not setting.begins_with("its ") and Text.can_hold(original.get(setting)):
 			Text.put(node, setting, original.get(setting))
 	for setting: StringName in settings:
 		# What is as it was stays the same one.
@@ -54,11 +53,6 @@ static func put_back(record: Dictionary, node: Node, original: Node, there: Dict
 		_play(node, record.plays)
 	elif record.has("plays"):
 		node.ready.connect(_play.bind(node, record.plays), CONNECT_ONE_SHOT)
-
-
-## What only the library knows of it.
-static func _notes_of(node: Node) -> Dictionary:
-	return TWMachine.native_helper(&"saved_notes", [node])
 
 
 ## Asking each node which properties it has would take long: that depends on its class, and on what it is made of.

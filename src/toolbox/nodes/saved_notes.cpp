@@ -7,7 +7,7 @@
 
 using namespace godot;
 
-// In what a node is unlike its original for good. A script would take long to ask thousands of nodes.
+// In what a node is unlike its original for good, and its notes. A script would take long to ask thousands of nodes.
 static Dictionary unlike(Node *node, Node *original, const Array &properties) {
 	Dictionary found;
 	const Placing placing(node);
@@ -24,11 +24,7 @@ static Dictionary unlike(Node *node, Node *original, const Array &properties) {
 		found[claimed[i]] = value_underneath(node, claimed[i]);
 	}
 	found.merge(saved_while_changing(node), true);
-	return found;
-}
-
-static Dictionary saved_notes(Node *node) {
-	Dictionary found;
+	// Last, as some of them lie on a property.
 	SavedNote::each([&](const SavedNote &one) {
 		const Variant value = one.read(node);
 		if (value.get_type() != Variant::NIL) {
@@ -50,5 +46,4 @@ static void set_property_or_note(Object *object, const StringName &name, const V
 }
 
 static const NativeHelperEntry unlike_entry("unlike", helper_of<&unlike>);
-static const NativeHelperEntry notes_entry("saved_notes", helper_of<&saved_notes>);
 static const NativeHelperEntry set_entry("set_property_or_note", helper_of<&set_property_or_note>);

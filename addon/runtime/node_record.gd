@@ -50,8 +50,10 @@ static func put_back(record: Dictionary, node: Node, original: Node, there: Dict
 			node.add_to_group(group)
 		else:
 			node.remove_from_group(group)
-	if record.has("plays"):
-		CarryOver.when_ready(node, _play.bind(node, record.plays))
+	if record.has("plays") and node.is_node_ready():
+		_play(node, record.plays)
+	elif record.has("plays"):
+		node.ready.connect(_play.bind(node, record.plays), CONNECT_ONE_SHOT)
 
 
 ## What only the library knows of it.

@@ -35,26 +35,16 @@ static func save(saving: TWMachine, path: String) -> bool:
 
 
 ## Others may still join a scene that is beginning. So it is loaded once they have, and nobody begins before that.
-static func waits_for_others(loading: TWMachine, path: String) -> bool:
+static func load_into(loading: TWMachine, path: String) -> Variant:
 	var scene := loading.get_tree().current_scene
-	if not scene or scene.is_node_ready() or not _read(path, scene):
-		return false
-	scene.process_mode = Node.PROCESS_MODE_DISABLED
-	return true
-
-
-static func load_into(loading: TWMachine, path: String) -> bool:
-	var scene := loading.get_tree().current_scene
-	var saved := _read(path, scene)
-	if saved:
-		new(loading)._go_back(saved, scene.process_mode == Node.PROCESS_MODE_DISABLED)
-	return not saved.is_empty()
-
-
-## Empty unless it is of that scene.
-static func _read(path: String, scene: Node) -> Dictionary:
 	var saved := Text.read(path)
-	return saved if scene and saved.has("root") and saved.root.from[0] == scene.scene_file_path else {}
+	if not scene or not saved.has("root") or saved.root.from[0] != scene.scene_file_path:
+		return false
+	if not scene.is_node_ready():
+		scene.process_mode = Node.PROCESS_MODE_DISABLED
+		return ERR_BUSY
+	new(loading)._go_back(saved, scene.process_mode == Node.PROCESS_MODE_DISABLED)
+	return true
 
 
 func _init(asking: TWMachine) -> void:

@@ -118,7 +118,7 @@ static bool is_over(const Run &p_run, uint32_t p_slot) {
 	const ActionSlot &slot = p_run.slots[p_slot];
 	const bool lasts = (action.wants_updates && action.works_after_finishing) ||
 			(action.has_exit && slot.memory.holds_any()) || p_run.keeps_a_tween_for(p_slot);
-	return slot.finished && (slot.was_waited_for || !lasts);
+	return slot.finished && !slot.memory.find<LastsUntilLeft>() && (slot.was_waited_for || !lasts);
 }
 
 // How far the active states are, for resume(): each with its actions, whether it has said that it is finished, for how

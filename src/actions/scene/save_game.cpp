@@ -29,6 +29,7 @@ class TWSaveGameAction : public TWMachineAction {
 				variables.is_empty() ? String("every variable") : String(", ").join(PackedStringArray(variables));
 		return line_for(what, lines, { { "slot", slot }, { "names", names } }, SAVE);
 	}
+	bool finishes_as_it_starts_default() const override { return true; }
 	PackedStringArray variables_read_default() const override {
 		return what == SAVE ? PackedStringArray(variables) : PackedStringArray();
 	}
@@ -67,11 +68,6 @@ static SlotFiles old_files_of(const TWMachineBase *machine, const TWSaveGameActi
 	return SlotFiles(machine->get_value(action.slot_variable, action.slot).stringify());
 }
 
-static SlotFiles files_to_load(const TWMachineBase *machine, const TWSaveGameAction &action) {
-	const SlotFiles files = files_of(machine, action);
-	return files.exist() ? files : old_files_of(machine, action);
-}
-
 String TWSaveGameAction::_path(TWMachineBase *m) const {
 	ERR_FAIL_NULL_V(m, String());
 	return files_of(m, *this).values;
@@ -92,14 +88,16 @@ static bool delete_files(std::initializer_list<SlotFiles> slots) {
 	return found && !is_left;
 }
 
-static bool carry_out(Work<TWSaveGameAction> &work) {
+// Whether it worked, or ERR_BUSY if the scene has yet to begin.
+static Variant carry_out(Work<TWSaveGameAction> &work) {
 	// Who has saved goes on behind that once it is loaded. The game's values may not be there yet.
 	const bool saves = is_any_of(work->what, TWSaveGameAction::SAVE, TWSaveGameAction::SAVE_THE_SCENE);
 	if (saves && work.machine->is_resuming()) {
 		return true;
 	}
 	const SlotFiles files = files_of(work.machine, *work);
-	const SlotFiles there = files_to_load(work.machine, *work);
+	const SlotFiles old = old_files_of(work.machine, *work);
+	const SlotFiles &there = files.exist() ? files : old;
 	switch (work->what) {
 		case TWSaveGameAction::LOAD:
 			if (!read_save_file(work.machine, work->variables, there.values)) {
@@ -108,31 +106,26 @@ static bool carry_out(Work<TWSaveGameAction> &work) {
 			addon::carry_over.call(TW_NAME("go_back_to"), there.scene);
 			return true;
 		case TWSaveGameAction::DELETE:
-			return delete_files({ files, old_files_of(work.machine, *work) });
+			return delete_files({ files, old });
 		case TWSaveGameAction::EXISTS:
 			return there.exist();
 		case TWSaveGameAction::SAVE_THE_SCENE:
 			return addon::scene_save.call(TW_NAME("save"), work.machine, files.scene).booleanize();
 		case TWSaveGameAction::LOAD_THE_SCENE:
-			return addon::scene_save.call(TW_NAME("load_into"), work.machine, there.scene).booleanize();
+			return addon::scene_save.call(TW_NAME("load_into"), work.machine, there.scene);
 		default:
 			return write_save_file(work.machine, work->variables, files.values);
 	}
 }
 
 static void save_game(Work<TWSaveGameAction> &work) {
-	const bool worked = carry_out(work);
-	work.store(work->store_worked_in, worked);
-	work.send(worked ? work->worked_event : work->failed_event);
-}
-
-static void begin(Work<TWSaveGameAction> &work) {
-	const String saved_scene = files_to_load(work.machine, *work).scene;
-	if (work->what == TWSaveGameAction::LOAD_THE_SCENE &&
-			addon::scene_save.call(TW_NAME("waits_for_others"), work.machine, saved_scene).booleanize()) {
+	const Variant answer = carry_out(work);
+	if (answer.get_type() == Variant::INT && int64_t(answer) == ERR_BUSY) {
 		return work.machine->begin_after_frame();
 	}
-	save_game(work);
+	const bool worked = answer.booleanize();
+	work.store(work->store_worked_in, worked);
+	work.send(worked ? work->worked_event : work->failed_event);
 	work.finish();
 }
 
@@ -142,8 +135,7 @@ static const NativeHelperEntry path_entry("save_game_path", helper_of<&TWSaveGam
 static const NativeHelperEntry holds_an_object_entry("save_game_holds_an_object", helper_of<&holds_an_object>);
 
 TW_DESCRIBE(TWSaveGameAction) {
-	kind.does_once<save_game>();
-	kind.enter<begin>();
+	kind.enter<save_game>();
 
 	TW_SETTING(what,
 			"What to do with the slot. Save The Scene and Load The Scene keep the state of the whole scene, in a second file of the slot.");

@@ -4,6 +4,7 @@
 
 #include "base/beside.hpp"
 #include "machine/game_clock.hpp"
+#include "toolbox/nodes/claims.hpp"
 #include "toolbox/physics/casting.hpp"
 
 #include <godot_cpp/classes/character_body3d.hpp>
@@ -24,6 +25,19 @@ int64_t iteration_of(const RID &map, bool in_2d) {
 	return in_2d ? NavigationServer2D::get_singleton()->map_get_iteration_id(map)
 				 : NavigationServer3D::get_singleton()->map_get_iteration_id(map);
 }
+
+struct Aim {
+	// In which it was aimed last.
+	std::optional<int64_t> frame;
+	Vector3 place;
+	// Where the place stands on the ground, in 3D.
+	std::optional<Vector3> foot;
+	int64_t map_iteration = 0;
+	bool is_measured = false;
+	Claim lift;
+};
+
+Beside<Aim> aims;
 
 // Heights. An agent in 3D counts them, and would never come to a point of a path that lies far below its body's origin.
 // So the path and the goal are raised by as much, unless the game maker has seen to it.
@@ -49,24 +63,16 @@ bool measure_height(Node &agent, const Node3D &body, KnownMap &known) {
 	const Vector3 here = body.get_global_position();
 	const double height =
 			MAX(here.y - NavigationServer3D::get_singleton()->map_get_closest_point(map, here).y, real_t(0));
-	agent.set(TW_NAME("path_height_offset"), -height);
+	Claim &lift = aims.of(&agent).lift;
+	if (!lift.is_in_force()) {
+		lift = Claim(&agent, TW_NAME("path_height_offset"), -height, Claim::RESTLESS);
+	}
+	lift.show(-height);
 	agent.set_meta(TW_NAME("tarnwick_height"), height);
 	return true;
 }
 
 // Agents.
-
-struct Aim {
-	// In which it was aimed last.
-	std::optional<int64_t> frame;
-	Vector3 place;
-	// Where the place stands on the ground, in 3D.
-	std::optional<Vector3> foot;
-	int64_t map_iteration = 0;
-	bool is_measured = false;
-};
-
-Beside<Aim> aims;
 
 // An agent that has ended its way takes no notice any more: not of its body being pushed off, nor of a gate that opens.
 template <typename Agent, typename Vector>

@@ -7,8 +7,7 @@ extends RefCounted
 static var leading_on: TWMachineState
 
 
-## Of each state its name, what _core_progress() tells of its actions, whether it had finished and for how long it was active.
-## A machine that hasn't begun yet has none.
+## Of each state its name and what else _core_progress() tells of it. A machine that hasn't begun yet has none.
 static func of(machine: TWMachine) -> Array:
 	var states := machine._core_progress()
 	if machine.previous_state() and _leaves(machine):
@@ -49,7 +48,7 @@ static func _leaves(machine: TWMachine) -> bool:
 ## For a state of which no more is known. What lasts as long as it does begins anew.
 static func _as_it_was_left(state: TWMachineState, had_finished: bool) -> Array:
 	return [state, state.actions.map(func(action: TWMachineAction) -> bool:
-		return action and (had_finished or action.finishes_as_it_starts()) and not _lasts(action)), had_finished, 0.0]
+		return action and (had_finished or action.finishes_as_it_starts()) and not _lasts(action)), had_finished, 0.0, &"", &""]
 
 
 static func _lasts(action: TWMachineAction) -> bool:

@@ -121,8 +121,9 @@ static bool is_over(const Run &p_run, uint32_t p_slot) {
 	return slot.finished && !slot.memory.find<LastsUntilLeft>() && (slot.was_waited_for || !lasts);
 }
 
-// How far the active states are, for resume(): each with its actions, whether it has said that it is finished, and for
-// how long it has been active. Of an action whether it is over, or a number if it has begun and isn't.
+// How far the active states are, for resume(): each with its actions, whether it has said that it is finished, for how
+// long it has been active, and which state and event led to it. Of an action whether it is over, or a number if it has
+// begun and isn't.
 Array Interpreter::progress() const {
 	Array states_now;
 	each_run(root, [&](const Run &run) {
@@ -136,7 +137,8 @@ Array Interpreter::progress() const {
 			actions_now.push_back(has_begun && !over ? Variant(run.passed_in(i)) : Variant(over));
 		}
 		states_now.push_back(
-				Array::make(run.state.resource(), actions_now, run.told_finished, clock.now() - run.entered_at));
+				Array::make(run.state.resource(), actions_now, run.told_finished, clock.now() - run.entered_at,
+						run.previous_state ? run.previous_state->name() : StringName(), run.entered_by.get()));
 	});
 	return states_now;
 }
@@ -144,7 +146,7 @@ Array Interpreter::progress() const {
 void Interpreter::resume_run(Run &r_run, const Array &p_saved) {
 	for (const Variant &listed : p_saved) {
 		const Array state_then = listed.get_type() == Variant::ARRAY ? Array(listed) : Array();
-		if (state_then.size() < 4 || object_in(state_then[0]) != r_run.state.ptr()) {
+		if (state_then.size() < 6 || object_in(state_then[0]) != r_run.state.ptr()) {
 			continue;
 		}
 		const Array actions_then = state_then[1];
@@ -158,6 +160,8 @@ void Interpreter::resume_run(Run &r_run, const Array &p_saved) {
 		}
 		r_run.told_finished = state_then[2];
 		r_run.entered_at -= double(state_then[3]);
+		r_run.previous_state = HeldState(machine->find_state(state_then[4]).ptr());
+		r_run.entered_by = LastingName(StringName(state_then[5]));
 	}
 }
 

@@ -102,6 +102,9 @@ void Interpreter::replace(
 		}
 	}
 	announce(made, previous);
+	for (uint32_t i = 0; i < made.size() && machine && p_leaves.saved; i++) {
+		resume_run(made[i], *p_leaves.saved);
+	}
 	if (p_old && p_old->is_beginning && stack_used() > stack_for_loops) {
 		put_off(*p_old, made[0]);
 	} else {
@@ -178,9 +181,6 @@ void Interpreter::make_run(
 	visits_are_stale = true;
 	watching_runs += !run->actions->watched.is_empty();
 	follow_watched(*run);
-	if (p_leaves.saved) {
-		resume_run(*run, *p_leaves.saved);
-	}
 	r_made.push_back(run);
 
 	for (uint32_t i = 0, regions = p_state->region_count(); i < regions; i++) {
@@ -396,7 +396,7 @@ void LoopGuard::forgive(const Object *p_walker, int64_t p_most) {
 	const uint64_t id = p_walker->get_instance_id();
 	const int64_t length = lengths.has(id) ? lengths[id] : (lengths[id] = p_most);
 	const bool grows_for_ever = p_most - length > 200 * int64_t(limit);
-	if (++passes <= MAX(length, 5000 * int64_t(limit)) && !grows_for_ever) {
+	if (++passes <= MAX(length, 20000 * int64_t(limit)) && !grows_for_ever) {
 		in_frame = MAX(in_frame - chain, int64_t(0));
 		chain = 0;
 	}

@@ -132,8 +132,10 @@ Array Interpreter::progress() const {
 			const ActionSlot &slot = run.slots[i];
 			// Of what this one has begun something isn't there yet.
 			const bool is_awaited = run.is_held_back && (i + 1 == run.slots.size() || !run.slots[i + 1].entered);
+			// Whoever counts and works on, as a jump does until the body has landed, isn't over either.
+			const bool works_on = run.actions->slots[i].works_after_finishing && slot.memory.find<Progress>();
 			actions_now.push_back(!slot.entered || is_awaited ? Variant()
-							: slot.finished					  ? Variant(is_over(run, i))
+							: slot.finished && !works_on	  ? Variant(is_over(run, i))
 															  : Variant(run.passed_in(i)));
 		}
 		states_now.push_back(

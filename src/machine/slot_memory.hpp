@@ -10,8 +10,8 @@ namespace godot {
 // For a struct that is still there when its state begins anew from itself.
 struct KeptOnRestart {};
 
-// For whoever ends later than he began, and goes on listening for as long as the state lasts: a saved game has him begin
-// anew, and not be over.
+// For whoever ends later than he began, and goes on listening for as long as the state lasts: a saved game has him
+// begin anew, and not be over.
 struct LastsUntilLeft {};
 
 // What a slot remembers until its state is left: one struct of each type that somebody at work in it asks for, made

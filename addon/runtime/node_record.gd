@@ -15,6 +15,8 @@ static func of(node: Node, original: Node, scene: Node) -> Dictionary:
 		return {}
 	var record := {}
 	var settings := _unlike(node, original)
+	# Last, as some of them lie on a property.
+	settings.merge(_notes_of(node))
 	for setting: StringName in settings:
 		if Text.can_hold(settings[setting]):
 			record.get_or_add("settings", {})[setting] = Text.of(settings[setting], scene)
@@ -35,7 +37,7 @@ static func put_back(record: Dictionary, node: Node, original: Node, there: Dict
 		# The physics hears of a new place only if the last one has been read.
 		node.get_global_transform()
 	var settings: Dictionary = record.get("settings", {})
-	for setting: StringName in _unlike(node, original):
+	for setting: StringName in _unlike(node, original).merged(_notes_of(node)):
 		if not settings.has(setting) and Text.can_hold(original.get(setting)):
 			Text.put(node, setting, original.get(setting))
 	for setting: StringName in settings:
@@ -48,20 +50,26 @@ static func put_back(record: Dictionary, node: Node, original: Node, there: Dict
 			node.add_to_group(group)
 		else:
 			node.remove_from_group(group)
-	if record.has("plays"):
-		CarryOver.when_ready(node, _play.bind(node, record.plays))
+	if record.has("plays") and node.is_node_ready():
+		_play(node, record.plays)
+	elif record.has("plays"):
+		node.ready.connect(_play.bind(node, record.plays), CONNECT_ONE_SHOT)
 
 
-## Its properties, and what only the library knows of it. Asking each node which it has would take long: that depends on its
-## class, and on what it is made of.
+## What only the library knows of it.
+static func _notes_of(node: Node) -> Dictionary:
+	return TWMachine.native_helper(&"saved_notes", [node])
+
+
+## Asking each node which properties it has would take long: that depends on its class, and on what it is made of.
 static func _unlike(node: Node, original: Node) -> Dictionary:
 	# A mesh that code makes anew needn't be kept for this.
 	var kind := hash([node.get_class(), node.get_script(), node.get(&"mesh"), node.get(&"tree_root")])
 	if not _stored.has(kind):
 		_stored[kind] = node.get_property_list().filter(func(property: Dictionary) -> bool:
-			# A label's own colour is stored once it has one.
-			return (property.usage & PROPERTY_USAGE_STORAGE or property.name.begins_with("theme_override_")) and not (
-					property.name.begins_with("metadata/"))).map(
+			# A label's own colour is stored once it has one, and the frame of a sprite while it stands.
+			return (property.usage & PROPERTY_USAGE_STORAGE or property.name.begins_with("theme_override_") or
+					property.name.begins_with("frame")) and not property.name.begins_with("metadata/")).map(
 							func(property: Dictionary) -> StringName: return property.name)
 		if node is Node3D:
 			# Who has turned by more than a right angle is told from his transform to have turned some other way.
@@ -69,7 +77,7 @@ static func _unlike(node: Node, original: Node) -> Dictionary:
 			_stored[kind].append_array([&"position", &"rotation", &"scale"])
 	var stored: Array = _stored[kind]
 	for name: String in node.get_meta_list() + original.get_meta_list():
-		if not "tarnwick" in name:
+		if not "tarnwick" in name or name == "tarnwick_paused_speed":
 			stored = stored + [StringName("metadata/" + name)]
 	return TWMachine.native_helper(&"unlike", [node, original, stored])
 
@@ -80,21 +88,35 @@ static func _groups_of(node: Node) -> Array:
 
 
 static func _can_play(node: Node) -> bool:
-	return node is Camera2D or node.has_method(&"is_playing") and node.has_method(&"play")
+	return node is Camera2D or node is Timer or node.has_method(&"is_playing") and node.has_method(&"play")
 
 
-## An animation by its name, and a camera if it shows the game.
+## An animation by its name, how far it is and how fast, a timer by what is left of its time, and a camera if it shows the game.
 static func _what_plays(node: Node) -> Variant:
-	return node.is_current() if node is Camera2D else node.current_animation if node is AnimationPlayer else node.is_playing()
+	if node is Timer:
+		return node.time_left
+	if node is AnimationPlayer and node.is_animation_active():
+		return [node.assigned_animation, node.current_animation_position, node.get_playing_speed()]
+	return node.is_current() if node is Camera2D else node.is_playing()
 
 
 static func _play(node: Node, what: Variant) -> void:
-	if what == _what_plays(node):
+	if [what] == [_what_plays(node)]:
 		return
 	if node is Camera2D:
 		if what:
 			node.make_current()
+	elif what and node is Timer:
+		var whole_time: float = node.wait_time
+		node.start(what)
+		node.wait_time = whole_time
+	elif what is Array:
+		node.play(what[0], -1, what[2] / node.speed_scale if what[2] else 1.0, what[2] < 0)
+		if not what[2]:
+			node.pause()
+		node.seek(what[1], true)
 	elif what:
+		# An older game has only the animation's name.
 		node.callv(&"play", [] if what is bool else [what])
 	else:
 		node.call(&"pause" if node.has_method(&"pause") else &"stop")

@@ -13,18 +13,21 @@ static var _scene_file: PackedScene
 var of := {}
 ## What was made from each file.
 var _roots := {}
-## By their names, those of whom there is nobody in their place.
+## Those of whom there is nobody in their place, by what tells them apart elsewhere.
 var _missed := {}
-var _scene: Node
 ## It is passed over, with all that lies on it.
 var _menu: Node
 
 
 func _init(scene: Node, menu: Node) -> void:
-	_scene = scene
 	_menu = menu
 	_scene_file = load(scene.scene_file_path)
 	_roots[scene.scene_file_path] = _scene_file.instantiate()
+	know(scene, _roots[scene.scene_file_path])
+	for node: Node in of.keys():
+		var missed: Array = _missed.get(_looks_of(node), [])
+		if missed and not (of[node] and of[node].get_parent()):
+			know(node, missed.pop_front())
 
 
 func _notification(what: int) -> void:
@@ -54,15 +57,15 @@ static func part(node: Node, name: StringName) -> Node:
 	return node.get_node_or_null(NodePath(name)) if node else null
 
 
-func look_who_is_there() -> void:
-	of.clear()
-	_missed.clear()
-	know(_scene, _roots[_scene.scene_file_path])
-	for node: Node in of.keys():
-		var missed: Node = _missed.get(node.name) if not of[node] or not of[node].get_parent() else null
-		if missed and missed.get_class() == node.get_class() and missed.scene_file_path == node.scene_file_path:
-			_missed.erase(node.name)
-			know(node, missed)
+static func _looks_of(node: Node) -> Array:
+	return [node.name, node.get_class(), node.scene_file_path]
+
+
+## The one whom he was copied from, or what his file has.
+func _from_elsewhere(node: Node) -> Node:
+	var first: Variant = TWMachine.native_helper(&"copied_from", [node])
+	var copied := at(first) if first else null
+	return copied if copied else at([node.scene_file_path, "."])
 
 
 ## With all who are below him.
@@ -75,8 +78,8 @@ func know(node: Node, original: Node) -> void:
 				in_its_place.free()
 		elif not child.is_queued_for_deletion() and not child.ready.is_connected(child.queue_free):
 			# Who is on his way out counts as gone, and so does what its state takes away.
-			know(child, in_its_place if in_its_place or not child.scene_file_path else at([child.scene_file_path, "."]))
+			know(child, in_its_place if in_its_place else _from_elsewhere(child))
 	for gone in original.get_children() if original else []:
 		if not of.has(part(node, gone.name)):
 			for missed: Node in [gone] + gone.find_children("*", "", true, false):
-				_missed[missed.name] = missed
+				_missed.get_or_add(_looks_of(missed), []).append(missed)

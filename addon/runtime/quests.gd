@@ -83,8 +83,6 @@ static func _entry(quest: Resource) -> Dictionary:
 static func _begun() -> Array:
 	for key: String in _log():
 		if not _quests.has(key):
-			# One that lies in a scene is there once that is.
-			var _scene := Text.load_file(key.get_slice("::", 0))
 			_quests[key] = Text.load_file(key)
 	return _log().keys().map(func(key: String) -> Resource: return _quests[key]).filter(
 			func(quest: Resource) -> bool: return quest != null)

@@ -75,7 +75,7 @@ static func put(object: Object, setting: StringName, value: Variant) -> void:
 
 
 static func _without_objects(value: Variant, scene: Node) -> Variant:
-	if value is PackedByteArray:
+	if value is PackedByteArray and value:
 		# The cells of a tile map are many.
 		return {BYTES: Marshalls.raw_to_base64(value)}
 	if typeof(value) != TYPE_OBJECT:

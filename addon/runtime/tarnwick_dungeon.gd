@@ -8,14 +8,14 @@ const SIDES := {
 	"west": Vector2i(-1, 0),
 }
 
-## The floor that was built last: for each cell its kind and the id of its room. In a scene that was loaded the rooms are
-## others, and still know their cells.
-static var cells := {}:
+## For each cell of the floor its kind and the id of its room. The rooms know their cells, and so do those of a loaded scene.
+static var cells: Dictionary:
 	get:
+		var found := {}
 		for room: Node in Engine.get_main_loop().get_nodes_in_group(&"tarnwick_rooms"):
 			var place: Array = room.get_meta(&"dungeon_cell")
-			cells[place[0]] = [place[1], room.get_instance_id()]
-		return cells
+			found[place[0]] = [place[1], room.get_instance_id()]
+		return found
 
 
 static func _key(a: Vector2i, b: Vector2i) -> Vector2i:
@@ -39,12 +39,9 @@ static func lay_out(floor_seed: int, fight_rooms: int, kinds: PackedStringArray,
 
 
 static func remember(layout: Dictionary, rooms: Dictionary, _room_size: Vector2, _seed: int) -> void:
-	var built := {}
 	for cell: Vector2i in rooms:
-		built[cell] = [layout.cells[cell], rooms[cell].get_instance_id()]
 		rooms[cell].set_meta(&"dungeon_cell", [cell, layout.cells[cell]])
 		rooms[cell].add_to_group(&"tarnwick_rooms")
-	cells = built
 
 
 ## From a start or fight room to the empty cells beside it, with how many rooms from the start those are. The others are

@@ -54,9 +54,12 @@ static func stop(_tree: SceneTree, fade: float) -> void:
 	fall.tween_callback(leaving.queue_free)
 
 
-## What plays, as it was asked for.
+## What plays, as it was asked for, but as loud as it is by now.
 static func track() -> Array:
-	return _player.get_meta(TRACK) if _has_track() else []
+	var what: Array = _player.get_meta(TRACK).duplicate() if _has_track() else []
+	if what and not _player.has_meta(RISING):
+		what[1] = _player.volume_db
+	return what
 
 
 static func go_on_with(tree: SceneTree, what: Array) -> void:

@@ -11,30 +11,29 @@ static var leading_on: TWMachineState
 ## A machine that hasn't begun yet has none.
 static func of(machine: TWMachine) -> Array:
 	var states := machine._core_progress()
-	var saving: TWMachineState = machine.running_state() if machine.still_here() else null
-	if saving and _leaves(saving, machine):
-		var left := []
-		TWMachineTemplate._collect(saving, left)
-		states = states.filter(func(state: Array) -> bool: return state[0] not in left)
-		if machine.previous_state():
-			states.push_front(_as_it_was_left(machine.previous_state(), machine.last_event() == &"FINISHED"))
+	if machine.previous_state() and _leaves(machine):
+		states.push_front(_as_it_was_left(machine.previous_state(), machine.last_event() == &"FINISHED"))
 	for state: Array in states:
 		for i in state[1].size():
 			var action: Object = state[0].actions[i]
-			var goes_on: bool = state[0] == leading_on if action is TWChangeSceneAction else (
-					action is TWPauseGameAction and action.what != TWPauseGameAction.RESUME and machine.get_tree().paused)
-			if goes_on and state[1][i]:
-				# It is the game's, and nothing in the scene tells of it.
+			if state[1][i] is float:
+				# What it does at once may have led somebody else to save.
+				if action.finishes_as_it_starts() and not _lasts(action) and not action is TWSaveGameAction:
+					state[1][i] = true
+			elif action is TWLookForTargetAction or action is TWChangeSceneAction and state[0] == leading_on or (
+					action is TWPauseGameAction and action.what != TWPauseGameAction.RESUME and machine.get_tree().paused):
+				# Who keeps watch listens again. The others are the game's, and nothing in the scene tells of them.
 				state[1][i] = false
-			elif state[1][i] is float and action.finishes_as_it_starts() and not action is TWSaveGameAction:
-				# What it does at once has led somebody else to save.
-				state[1][i] = true
 		state[0] = state[0].state_name
 	return states
 
 
-## There, or in the state that follows.
-static func _leaves(state: TWMachineState, machine: TWMachine) -> bool:
+## Who saves does so there, or in the state that follows.
+static func _leaves(machine: TWMachine) -> bool:
+	var state: TWMachineState = machine.running_state()
+	if not machine.still_here():
+		# One that had finished leads on again.
+		return state == leading_on and machine.last_event() != &"FINISHED"
 	var events := [&"FINISHED"]
 	for action in state.actions:
 		if action is TWSaveGameAction:
@@ -50,8 +49,11 @@ static func _leaves(state: TWMachineState, machine: TWMachine) -> bool:
 ## For a state of which no more is known. What lasts as long as it does begins anew.
 static func _as_it_was_left(state: TWMachineState, had_finished: bool) -> Array:
 	return [state, state.actions.map(func(action: TWMachineAction) -> bool:
-		return action and (had_finished or action.finishes_as_it_starts()) and not (
-				action.has_exit() or action.has_update() and action.works_after_finishing())), had_finished, 0.0]
+		return action and (had_finished or action.finishes_as_it_starts()) and not _lasts(action)), had_finished, 0.0]
+
+
+static func _lasts(action: TWMachineAction) -> bool:
+	return action.has_exit() or action.has_update() and action.works_after_finishing()
 
 
 static func go_on(machine: TWMachine, states: Array) -> void:

@@ -8,38 +8,20 @@ const Progress := preload("tarnwick_progress.gd")
 ## The change that is taking the scene away.
 static var _leaving: Node
 
-var path: String
-var scene: PackedScene
-var fade_seconds: float
-var loading_screen: PackedScene
-var progress_in: StringName
-var arrive_at: String
-var restart: bool
-var restarted: Callable
-var asked_by: TWMachine
-var failed_event: StringName
-
+## What go() was told last.
+var _wanted := {}
 var _curtain := ColorRect.new()
 
 
-static func go(tree: SceneTree, to_path: String, to_scene: PackedScene, seconds: float, colour: Color,
-		screen: PackedScene, store_progress_in: StringName, spot: StringName, is_restart: bool, machine: TWMachine,
-		after: Callable) -> void:
+static func go(tree: SceneTree, path: String, scene: PackedScene, fade_seconds: float, colour: Color,
+		loading_screen: PackedScene, progress_in: StringName, arrive_at: StringName, is_restart: bool, machine: TWMachine,
+		restarted: Callable) -> void:
 	var change: Node = _leaving if is_instance_valid(_leaving) else new()
-	change.path = to_path
-	change.scene = to_scene
-	change.fade_seconds = seconds
+	change._wanted = {path = path, scene = scene, fade_seconds = fade_seconds, loading_screen = loading_screen,
+			progress_in = progress_in, arrive_at = String(arrive_at), is_restart = is_restart, machine = machine,
+			restarted = restarted}
 	change._curtain.color = colour
-	change.loading_screen = screen
-	change.progress_in = store_progress_in
-	change.arrive_at = spot
-	change.restart = is_restart
-	change.restarted = after
-	change.asked_by = machine
 	Progress.leading_on = machine.running_state()
-	for action in Progress.leading_on.actions if Progress.leading_on else []:
-		if action is TWChangeSceneAction:
-			change.failed_event = action.failed_event
 	if change != _leaving:
 		_leaving = change
 		# The root may be setting up its children.
@@ -54,12 +36,12 @@ func _ready() -> void:
 	add_child(_curtain)
 	await _fade(1)
 	var shown: Node
-	if loading_screen:
-		shown = loading_screen.instantiate()
+	if _wanted.loading_screen:
+		shown = _wanted.loading_screen.instantiate()
 		add_child(shown)
 		await _load_in_the_background()
-	elif path:
-		scene = load(path)
+	elif _wanted.path:
+		_wanted.scene = load(_wanted.path)
 	await _change()
 	if shown:
 		shown.queue_free()
@@ -69,14 +51,14 @@ func _ready() -> void:
 
 ## In real seconds, also in a paused game.
 func _fade(alpha: float) -> void:
-	if fade_seconds > 0:
+	if _wanted.fade_seconds > 0:
 		var tween := create_tween().set_ignore_time_scale()
-		tween.tween_property(_curtain, "modulate:a", alpha, fade_seconds)
+		tween.tween_property(_curtain, "modulate:a", alpha, _wanted.fade_seconds)
 		await tween.finished
 
 
 func _load_in_the_background() -> void:
-	var asked := path
+	var asked: String = _wanted.path
 	if asked:
 		var progress := [0.0]
 		ResourceLoader.load_threaded_request(asked)
@@ -84,38 +66,40 @@ func _load_in_the_background() -> void:
 			_report(progress[0])
 			await get_tree().process_frame
 		var loaded := ResourceLoader.load_threaded_get(asked)
-		scene = loaded if path == asked else scene
+		if _wanted.path == asked:
+			_wanted.scene = loaded
 	_report(1.0)
 	await get_tree().process_frame
-	if path != asked:
+	if _wanted.path != asked:
 		await _load_in_the_background()
 
 
 func _report(progress: float) -> void:
-	if progress_in:
-		TWMachine.set_global_value(progress_in, progress)
+	if _wanted.progress_in:
+		TWMachine.set_global_value(_wanted.progress_in, progress)
 
 
 func _change() -> void:
 	var carried := CarryOver.carried_by_now()
-	var has_left := scene and get_tree().change_scene_to_packed(scene) == OK
+	var asked_in := Progress.leading_on
 	# The new scene may lead on at once.
 	_leaving = null
 	Progress.leading_on = null
-	if not has_left:
-		if is_instance_valid(asked_by):
-			asked_by.send_event(failed_event)
+	if not _wanted.scene or get_tree().change_scene_to_packed(_wanted.scene) != OK:
+		for action in asked_in.actions if asked_in else []:
+			if action is TWChangeSceneAction and is_instance_valid(_wanted.machine):
+				_wanted.machine.send_event(action.failed_event)
 		return
 	# The old scene has had its last word, and no machine of the new one has started.
-	if restarted.is_valid():
-		restarted.call()
-	if not restart:
+	if _wanted.restarted.is_valid():
+		_wanted.restarted.call()
+	if not _wanted.is_restart:
 		CarryOver.go_through_a_door(carried)
 	await get_tree().scene_changed
-	if arrive_at and not _player():
+	if _wanted.arrive_at and not _player():
 		# The scene may add him as it begins.
 		await get_tree().process_frame
-	var spot := get_tree().current_scene.find_child(arrive_at, true, false) if arrive_at else null
+	var spot := get_tree().current_scene.find_child(_wanted.arrive_at, true, false) if _wanted.arrive_at else null
 	var player := _player()
 	if spot and player:
 		player.global_position = spot.global_position

@@ -13,9 +13,6 @@ const NodeRecord := preload("node_record.gd")
 const Originals := preload("originals.gd")
 const Text := preload("saved_text.gd")
 
-## When which file was loaded last.
-static var _last_load := []
-
 ## Who saves or loads.
 var _asking: TWMachine
 var _scene: Node
@@ -23,12 +20,10 @@ var _originals: Originals
 
 ## Whoever was there, by his place in the scene and parents first: his original, his record, and the place above his.
 var _saved := {}
-## The visit in which it was saved. Who has been elsewhere since brings what he has.
-var _saved_in: String
 ## Who is at each of these places now, or comes there, as the others may look for him.
 var _there := {}
-## Who was made for a place as there was nobody.
-var _made := {}
+## Whoever has been elsewhere since keeps what he brings.
+var _as_they_are := []
 
 
 static func save(saving: TWMachine, path: String) -> bool:
@@ -39,27 +34,16 @@ static func save(saving: TWMachine, path: String) -> bool:
 	return Text.write(path, {root = root, music = Text.of(Music.track(), scene)}.merged(CarryOver.state_of_the_game(scene)))
 
 
-static func load_into(loading: TWMachine, path: String) -> bool:
-	var this_load := [Engine.get_process_frames(), path]
-	if this_load == _last_load:
-		# Two who do it as they begin would have each other begin for ever.
-		return true
+## Others may still join a scene that is beginning. So it is loaded once they have, and nobody begins before that.
+static func load_into(loading: TWMachine, path: String) -> Variant:
 	var scene := loading.get_tree().current_scene
 	var saved := Text.read(path)
 	if not scene or not saved.has("root") or saved.root.from[0] != scene.scene_file_path:
 		return false
-	_last_load = this_load
-	var faded_out := scene.get_node_or_null(^"/root/TarnwickScreenFade")
-	if faded_out:
-		# Whoever died behind it is no longer there to fade the screen in again.
-		faded_out.queue_free()
-	if scene.is_node_ready() or not CarryOver.is_waiting():
-		CarryOver.take_up_the_game(saved)
-	var all := new(loading)
-	all._saved_in = CarryOver.visit if scene.is_node_ready() else saved.get("visit", "")
-	all._list(".", all._originals.at(saved.root.from), saved.root)
-	all._go_back()
-	Music.go_on_with(scene.get_tree(), Text.given_back(saved.music, all._there))
+	if not scene.is_node_ready():
+		scene.process_mode = Node.PROCESS_MODE_DISABLED
+		return ERR_BUSY
+	new(loading)._go_back(saved, scene.process_mode == Node.PROCESS_MODE_DISABLED)
 	return true
 
 
@@ -70,7 +54,6 @@ func _init(asking: TWMachine) -> void:
 	while menu and not menu is CanvasLayer:
 		menu = menu.get_parent()
 	_originals = Originals.new(_scene, menu)
-	_originals.look_who_is_there()
 
 
 func _record_of(node: Node) -> Dictionary:
@@ -105,33 +88,33 @@ func _list(place: String, original: Node, record: Dictionary, above := "") -> vo
 		_list(place.path_join(part).simplify_path(), parts[part], below.get(part, {}), place)
 
 
-## While a scene begins, others may still join it. So nobody comes back before they have, and then it is looked again.
-func _go_back() -> void:
-	var earlier := _there
-	_there = {}
+func _go_back(saved: Dictionary, as_it_begins: bool) -> void:
+	var faded_out := _scene.get_node_or_null(^"/root/TarnwickScreenFade")
+	if faded_out:
+		# Whoever died behind it is no longer there to fade the screen in again.
+		faded_out.queue_free()
+	if not as_it_begins or not CarryOver.is_waiting():
+		CarryOver.take_up_the_game(saved)
+	_list(".", _originals.at(saved.root.from), saved.root)
 	_find(_scene, ".")
 	for place: String in _saved:
 		if _saved[place].original and not _there.has(place) and _there.has(_saved[place].above):
-			_find(_who_comes(place), place)
-	_set_up(_there.keys().filter(func(place: String) -> bool:
-		return _there[place] != earlier.get(place) or not _there[place].is_inside_tree()))
+			_find(_who_comes(_saved[place].original), place)
+	_set_up(saved.get("visit", "") if as_it_begins else CarryOver.visit)
 	for node: Node in _originals.of:
 		# Who is left wasn't there. What code has made without a file stays.
 		if _originals.of[node] and node != _asking and not node.is_ancestor_of(_asking):
 			# A machine in it may be about to start.
 			node.process_mode = Node.PROCESS_MODE_DISABLED
 			node.queue_free()
-	if _scene.is_node_ready():
-		_connect()
-		_join()
-		for node: Node in _made.values():
-			if not node.get_parent():
-				node.free()
-	else:
-		(func() -> void:
-			_originals.look_who_is_there()
-			_go_back()).call_deferred()
+	_connect()
+	_join()
+	if as_it_begins:
+		# Those who waited begin. With its own mode they would take each other for switched off meanwhile.
+		_scene.process_mode = Node.PROCESS_MODE_PAUSABLE
+	_put_back(".")
 	CarryOver.go_on(_asking)
+	Music.go_on_with(_scene.get_tree(), Text.given_back(saved.music, _there))
 
 
 ## Takes him for who was at that place, and those below him who are where they were saved, or whom code has made there again.
@@ -146,33 +129,34 @@ func _find(node: Node, place: String) -> void:
 
 
 ## Somebody who is elsewhere now, or else a new one.
-func _who_comes(place: String) -> Node:
-	var original: Node = _saved[place].original
-	var other: Node = _originals.of.find_key(original)
-	if other:
-		return other
-	if not _made.has(place):
-		_made[place] = original.duplicate(Node.DUPLICATE_GROUPS | Node.DUPLICATE_SCRIPTS | Node.DUPLICATE_USE_INSTANTIATION)
-	_originals.know(_made[place], original)
-	return _made[place]
+func _who_comes(original: Node) -> Node:
+	var comes: Node = _originals.of.find_key(original)
+	if not comes:
+		comes = original.duplicate(Node.DUPLICATE_GROUPS | Node.DUPLICATE_SCRIPTS | Node.DUPLICATE_USE_INSTANTIATION)
+		_originals.know(comes, original)
+	return comes
 
 
-func _set_up(places: Array) -> void:
-	var as_they_are := []
-	for place: String in places:
+## `saved_in` is the visit.
+func _set_up(saved_in: String) -> void:
+	for place: String in _there:
 		var machine := _there[place] as TWMachine
 		if not machine or not _saved[place].record.has("machine"):
 			continue
-		if CarryOver.has_been_elsewhere_since(machine, _saved_in):
-			# He keeps what he brings.
-			as_they_are.append_array([machine] + Bag.all_on(machine.target))
+		if CarryOver.has_been_elsewhere_since(machine, saved_in):
+			_as_they_are.append_array([machine] + Bag.all_on(machine.target))
 		elif machine.is_running() and machine != _asking:
 			machine.stop()
-	# Inner ones first: a machine in a room that is switched on by this has to know already where it goes on.
+	# Inner ones first: a machine in a room that is switched on by this has to know already where it goes on. The scene itself
+	# comes last of all.
+	var places := _there.keys().slice(1)
 	places.reverse()
-	for place: String in places:
-		if not _there[place] in as_they_are:
-			NodeRecord.put_back(_saved[place].record, _there[place], _saved[place].original, _there)
+	places.map(_put_back)
+
+
+func _put_back(place: String) -> void:
+	if not _there[place] in _as_they_are:
+		NodeRecord.put_back(_saved[place].record, _there[place], _saved[place].original, _there)
 
 
 ## Whoever is made anew hears, and is heard by, whom he is connected to in the editor.

@@ -1,7 +1,6 @@
 #include "readers.hpp"
 
 #include "base/addon_scripts.hpp"
-#include "base/carried.hpp"
 #include "base/name.hpp"
 #include "base/node_paths.hpp"
 #include "base/values.hpp"
@@ -28,11 +27,12 @@ Node *godot::node_of(TWMachineBase *p_machine, const NodePath &path) {
 
 NodePath godot::path_to(TWMachineBase *machine, const Variant &held) {
 	Node *node = as_node(held);
-	const bool is_in_scene = node && machine && node->is_inside_tree() && machine->is_inside_tree();
-	const NodePath path = is_in_scene ? machine->get_path_to(node) : NodePath();
-	// Whoever is away from home goes by paths from there.
-	const Node *from_home = is_in_scene ? node_from_home(machine, path) : nullptr;
-	return is_in_scene && (!from_home || from_home == node) ? path : stand_in_path(node);
+	if (!node || !machine || !node->is_inside_tree() || !machine->is_inside_tree()) {
+		return stand_in_path(node);
+	}
+	const NodePath path = machine->get_path_to(node);
+	// For whoever is away from home, paths lead from there.
+	return node_at(machine, path) == node ? path : stand_in_path(node);
 }
 
 bool godot::is_item(const Object *object) {

@@ -118,12 +118,11 @@ static bool is_over(const Run &p_run, uint32_t p_slot) {
 	const ActionSlot &slot = p_run.slots[p_slot];
 	const bool lasts = (action.wants_updates && action.works_after_finishing) ||
 			(action.has_exit && slot.memory.holds_any()) || p_run.keeps_a_tween_for(p_slot);
-	return !slot.memory.find<LastsUntilLeft>() && (slot.was_waited_for || !lasts);
+	return slot.finished && !slot.memory.find<LastsUntilLeft>() && (slot.was_waited_for || !lasts);
 }
 
 // How far the active states are, for resume(): each with its actions, whether it has said that it is finished, and for
-// how long it has been active. Of an action true if it is over, false if it only lasts, a number if the state waits for
-// it, and null if it hasn't begun.
+// how long it has been active. Of an action whether it is over, or a number if it has begun and isn't.
 Array Interpreter::progress() const {
 	Array states_now;
 	each_run(root, [&](const Run &run) {
@@ -132,11 +131,9 @@ Array Interpreter::progress() const {
 			const ActionSlot &slot = run.slots[i];
 			// Of what this one has begun something isn't there yet.
 			const bool is_awaited = run.is_held_back && (i + 1 == run.slots.size() || !run.slots[i + 1].entered);
-			// Whoever counts and works on, as a jump does until the body has landed, isn't over either.
-			const bool works_on = run.actions->slots[i].works_after_finishing && slot.memory.find<Progress>();
-			actions_now.push_back(!slot.entered || is_awaited ? Variant()
-							: slot.finished && !works_on	  ? Variant(is_over(run, i))
-															  : Variant(run.passed_in(i)));
+			const bool has_begun = slot.entered && !is_awaited;
+			const bool over = has_begun && is_over(run, i);
+			actions_now.push_back(has_begun && !over ? Variant(run.passed_in(i)) : Variant(over));
 		}
 		states_now.push_back(
 				Array::make(run.state.resource(), actions_now, run.told_finished, clock.now() - run.entered_at));

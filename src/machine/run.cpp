@@ -145,7 +145,8 @@ double Run::passed_in(uint32_t p_slot) const {
 		}
 	}
 	for (const KeptTween &kept : tweens) {
-		if (kept.slot == p_slot && !kept.on_finished.is_null()) {
+		// One without an end begins anew.
+		if (kept.slot == p_slot && kept.is_under_way() && kept.tween->get_loops_left() > 0) {
 			return kept.tween->get_total_elapsed_time();
 		}
 	}
@@ -168,7 +169,7 @@ KeptTween &Run::keep(uint32_t p_slot, const Ref<Tween> &p_tween) {
 
 void Run::forget_finishing_tween(uint32_t p_slot) {
 	for (KeptTween &kept : tweens) {
-		if (kept.slot == p_slot && !kept.on_finished.is_null()) {
+		if (kept.slot == p_slot && kept.is_under_way()) {
 			kept.tween->disconnect(TW_NAME("finished"), kept.on_finished);
 			kept.on_finished = Callable();
 		}

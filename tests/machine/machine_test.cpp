@@ -575,7 +575,7 @@ TEST("States that lead straight back to one another stop the machine") {
 				looping->call("send_event", "again");
 			}
 		};
-		machine = play(test::design(Array::make(state), { { "loop_increment_limit", 1 } }));
+		machine = play(test::design(Array::make(state), { { "loop_increment_limit", 10 } }));
 		CHECK_EQ(bool(machine->call("is_running")), last == 1500);
 	}
 

@@ -37,15 +37,11 @@ class TWEaseAlongCurveAction : public ActionThatEnds {
 			{ "variable", variable_name })
 };
 
-static void write_value(Work<TWEaseAlongCurveAction> &work, const Journey &journey, double along) {
-	const Curve *curve = work->curve.ptr();
-	ERR_FAIL_NULL(curve);
-	double height = curve->sample(Math::lerp(curve->get_min_domain(), curve->get_max_domain(), float(along)));
+static double height_at(const Ref<Curve> &curve, double along) {
+	ERR_FAIL_COND_V(curve.is_null(), 0);
+	const double height = curve->sample(Math::lerp(curve->get_min_domain(), curve->get_max_domain(), float(along)));
 	// No hand draws a point at exactly 1.
-	if (along >= 1) {
-		height = Math::is_equal_approx(height, 1.0) ? 1 : Math::is_zero_approx(height) ? 0 : height;
-	}
-	work.store(work->variable_name, journey.value_at(height));
+	return along < 1 ? height : Math::is_equal_approx(height, 1.0) ? 1 : Math::is_zero_approx(height) ? 0 : height;
 }
 
 static void start(Work<TWEaseAlongCurveAction> &work) {
@@ -56,19 +52,22 @@ static void start(Work<TWEaseAlongCurveAction> &work) {
 		return TW_GIVE_UP(work, _warn_no_curve);
 	}
 	Journey &journey = work.own();
-	journey.begin(work.variable(work->variable_name), work->to);
+	const double passed = work.progress();
+	journey.begin(work.variable(work->variable_name), work->to,
+			passed > 0 ? height_at(work->curve, passed / work->seconds) : 0);
 	if (!(work->seconds > 0)) {
-		write_value(work, journey, 1);
+		work.store(work->variable_name, journey.value_at(height_at(work->curve, 1)));
 		work.finish();
 	}
 }
 
 static void go_on(Work<TWEaseAlongCurveAction> &work, double delta) {
 	Journey &journey = work.own();
-	const std::optional<double> along =
-			work->seconds > 0 ? journey.advance(*work.machine, delta, work->seconds) : std::nullopt;
+	const std::optional<double> along = work->seconds > 0
+			? journey.time_share(*work.machine, work.progress() += delta, work->seconds)
+			: std::nullopt;
 	if (along) {
-		write_value(work, journey, *along);
+		work.store(work->variable_name, journey.value_at(height_at(work->curve, *along)));
 	}
 	if (!along || *along >= 1) {
 		work.finish();

@@ -64,7 +64,9 @@ static void start(Work<TWEaseVariableAction> &work) {
 	}
 	const Variant goal = work.value(work->to, work->to_variable);
 	Journey &journey = work.own();
-	journey.begin(work.variable(work->variable_name), goal);
+	const double passed = work.progress();
+	journey.begin(work.variable(work->variable_name), goal,
+			passed > 0 ? shaped(passed / work->seconds, work->curve, work->easing) : 0);
 	if (!(work->seconds > 0)) {
 		work.store(work->variable_name, journey.value_at(1));
 		work.finish();
@@ -74,7 +76,8 @@ static void start(Work<TWEaseVariableAction> &work) {
 static void go_on(Work<TWEaseVariableAction> &work, double delta) {
 	Journey &journey = work.own();
 	const bool moves = !is_empty(work->variable_name) && work->seconds > 0;
-	const std::optional<double> along = moves ? journey.advance(*work.machine, delta, work->seconds) : std::nullopt;
+	const std::optional<double> along =
+			moves ? journey.time_share(*work.machine, work.progress() += delta, work->seconds) : std::nullopt;
 	if (along) {
 		work.store(work->variable_name, journey.value_at(*along < 1 ? shaped(*along, work->curve, work->easing) : 1));
 	}

@@ -25,19 +25,20 @@ static Variant in_kind_of(const Variant &start, const Variant &value) {
 	}
 }
 
-void Journey::begin(const Variant &p_start, const Variant &p_goal) {
-	from = in_kind_of(p_start, p_start);
-	goal = in_kind_of(p_start, p_goal);
-	is_whole = p_start.get_type() == Variant::INT;
-	time = 0.0;
+void Journey::begin(const Variant &p_now, const Variant &p_goal, double p_share) {
+	from = in_kind_of(p_now, p_now);
+	goal = in_kind_of(p_now, p_goal);
+	is_whole = p_now.get_type() == Variant::INT;
+	if (p_share != 0 && p_share != 1) {
+		from = UtilityFunctions::lerp(goal, from, 1 / (1 - p_share));
+	}
 }
 
-std::optional<double> Journey::advance(TWMachineBase &r_machine, double p_delta, double p_seconds) {
-	if (!time) {
+std::optional<double> Journey::time_share(TWMachineBase &r_machine, double p_passed, double p_seconds) const {
+	if (from.get_type() == Variant::NIL) {
 		return std::nullopt;
 	}
-	*time += p_delta;
-	return r_machine.is_over(*time, p_seconds) ? 1.0 : *time / p_seconds;
+	return r_machine.is_over(p_passed, p_seconds) ? 1.0 : p_passed / p_seconds;
 }
 
 Variant Journey::value_at(double p_share) const {

@@ -10,9 +10,10 @@ namespace godot {
 // that started as an int stays one.
 class Journey {
 public:
-	void begin(const Variant &p_start, const Variant &p_goal);
-	// How much of its time has passed afterwards, from 0 to 1. Nothing for one that wasn't begun.
-	std::optional<double> advance(TWMachineBase &r_machine, double p_delta, double p_seconds);
+	// From where it is now. One that a saved game goes on with has come a share of its way by then.
+	void begin(const Variant &p_now, const Variant &p_goal, double p_share);
+	// How much of its seconds has passed, from 0 to 1. Nothing for one that wasn't begun.
+	std::optional<double> time_share(TWMachineBase &r_machine, double p_passed, double p_seconds) const;
 	// Exactly the start at 0 and the goal at 1, and past them beyond.
 	Variant value_at(double p_share) const;
 
@@ -20,8 +21,6 @@ private:
 	Variant from;
 	Variant goal;
 	bool is_whole = false;
-	// None until it begins.
-	std::optional<double> time;
 };
 
 } // namespace godot

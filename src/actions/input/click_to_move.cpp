@@ -8,6 +8,7 @@
 #include "toolbox/motion/walking.hpp"
 #include "toolbox/nodes/cameras.hpp"
 #include "toolbox/nodes/dimensions.hpp"
+#include "toolbox/nodes/saved_notes.hpp"
 
 #include <godot_cpp/classes/navigation_server2d.hpp>
 #include <godot_cpp/classes/navigation_server3d.hpp>
@@ -116,11 +117,18 @@ static bool is_steered_by_another(const Walk &work) {
 			as_vector3(way).length() > least_push && way != work.own().wrote;
 }
 
-// The last way that each machine was given here.
+// The last way that each body was given here.
 static Beside<Variant> ways_given;
+static const SavedNote way_given(
+		"clicked way",
+		[](Node *body) {
+			const Variant *way = ways_given.find(body);
+			return way ? *way : Variant();
+		},
+		[](Node *body, const Variant &way) { ways_given.of(body) = way; });
 
 static bool give_way(const Walk &work, const Variant &way) {
-	ways_given.of(work.machine) = way;
+	ways_given.of(work.target()) = way;
 	work.own().wrote = way;
 	return work.store(work->store_in, way);
 }
@@ -133,7 +141,7 @@ static void take_back_way_found(const Walk &work, bool is_entering, bool is_clic
 	if (is_entering) {
 		own.found = way;
 	}
-	const Variant *given = is_entering ? ways_given.find(work.machine) : nullptr;
+	const Variant *given = is_entering ? ways_given.find(work.target()) : nullptr;
 	const bool is_stale = is_clicked && way == own.found;
 	if (is_vector(way) && (is_stale || (given && *given == way))) {
 		own.wrote = way;

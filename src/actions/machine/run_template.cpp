@@ -208,6 +208,8 @@ static void stop(Work<TWRunTemplateAction> &work) {
 	if (!inner) {
 		return;
 	}
+	// It leaves its name to the next one, as a saved game knows it by that.
+	inner->set_name("Ended");
 	// In this order: what it does as it stops may free it, and counts too.
 	inner->queue_free();
 	work.machine->remove_part(inner);

@@ -1,7 +1,9 @@
+#include "base/beside.hpp"
 #include "kind/kind.hpp"
 #include "toolbox/nodes/add_child.hpp"
 #include "toolbox/nodes/class_search.hpp"
 #include "toolbox/nodes/dimensions.hpp"
+#include "toolbox/nodes/saved_notes.hpp"
 #include "toolbox/physics/rigid_bodies.hpp"
 
 #include <godot_cpp/classes/script.hpp>
@@ -121,6 +123,18 @@ static Node *copy_branch(Node *original) {
 	return copy;
 }
 
+// Of each copy, the scene's file and the place in it of the node that all of it is copied from.
+static Beside<Array> copied;
+
+static Variant copied_from(Node *node) {
+	const Array *known = copied.find(node);
+	return known ? Variant(*known) : Variant();
+}
+
+static const NativeHelperEntry copied_from_entry("copied_from", helper_of<&copied_from>);
+static const SavedNote with_first(
+		"copied from", &copied_from, [](Node *node, const Variant &place) { copied.of(node) = place; });
+
 static void make_copy(Work<TWDuplicateAction> &work, Node *original) {
 	const HeldNode held(original);
 	// The scripts in the branch run as their copies are made.
@@ -137,6 +151,11 @@ static void make_copy(Work<TWDuplicateAction> &work, Node *original) {
 			placed.set_position(as_vector_of(placed, original->get(TW_NAME("position"))) + offset);
 		}
 	});
+	Variant first = copied_from(original);
+	if (const Node *owner = first.booleanize() ? nullptr : original->get_owner()) {
+		first = Array::make(owner->get_scene_file_path(), String(owner->get_path_to(original)));
+	}
+	copied.of(copy) = first;
 	join_later(work.machine, original->get_parent(), copy, "Duplicate: add later", add_named_child);
 	work.store(work->store_in, copy);
 }

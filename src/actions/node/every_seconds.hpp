@@ -2,6 +2,8 @@
 
 #include "kind/work.hpp"
 
+#include <cmath>
+
 namespace godot {
 
 // For a kind that does its work on entering, finishes, and does it again every `every_seconds` while its state lasts.
@@ -21,8 +23,14 @@ bool may_come_again(const T &action) {
 
 template <typename T, void (*F)(Work<T> &)>
 void first_time(Work<T> &work) {
-	work.template remembered<NextTime>().at = work.machine->state_time() + work->every_seconds;
-	F(work);
+	const double interval = work->every_seconds;
+	const double now = work.machine->state_time();
+	const bool goes_on = work.machine->goes_on_from_a_save();
+	const double since_last = goes_on && interval > 0 ? std::fmod(now, interval) : 0.0;
+	work.template remembered<NextTime>().at = now - since_last + interval;
+	if (!goes_on) {
+		F(work);
+	}
 }
 
 // What a slow frame has missed isn't made up for.

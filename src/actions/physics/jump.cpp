@@ -22,6 +22,7 @@ class TWJumpAction : public CharacterAction {
 	struct Memory {
 		// Until its first update, in which the body can be asked.
 		bool is_new = true;
+		bool has_pushed_off = false;
 		// For the body to land.
 		bool waits = false;
 		double waited = 0;
@@ -109,7 +110,8 @@ static void try_to_jump(const Work<TWJumpAction> &work, Body &body) {
 	}
 	if (has_floor || wall.get_type() != Variant::NIL || !work->only_from_the_floor) {
 		launch(work, body, wall);
-		work.progress() = 1;
+		// It finishes a frame later, so that the next state finds the body off the floor.
+		work.own().has_pushed_off = true;
 		work.send(work->jumped_event);
 	} else if (!work.is_over(work.own().waited, work->waits_to_land_for)) {
 		work.own().waits = true;
@@ -121,12 +123,10 @@ static void try_to_jump(const Work<TWJumpAction> &work, Body &body) {
 
 static void go_on(Work<TWJumpAction> &work, double delta) {
 	auto &own = work.own();
-	// It finishes a frame later, so that the next state finds the body off the floor.
-	const bool has_pushed_off = work.progress() > 0;
-	if (has_pushed_off && !work.machine->is_finished(work.index)) {
+	if (std::exchange(own.has_pushed_off, false)) {
 		work.finish();
 	}
-	const bool is_new = std::exchange(own.is_new, false) && !has_pushed_off;
+	const bool is_new = is_to_begin(work);
 	if (std::exchange(own.waits, false) || is_new) {
 		own.waited = is_new ? 0 : own.waited + delta;
 		Node *node = work.node(work->body_path);

@@ -112,7 +112,7 @@ static void go_on(Work<TWLedgeGrabAction> &work, double delta) {
 		if (!body.is_inside_tree()) {
 			// It may never come back.
 			work.finish();
-		} else if (!std::exchange(work.own().is_new, false) || grab(work, body)) {
+		} else if (!is_to_begin(work) || grab(work, body)) {
 			climb(work, body, delta);
 		}
 	});

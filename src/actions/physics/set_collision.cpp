@@ -104,7 +104,7 @@ static void switch_shapes(const Work<TWSetCollisionAction> &work, Node *node) {
 	}
 	const ChangesFor changes(node, work.machine, work->for_seconds);
 	for (const Variant &shape : shapes) {
-		changes.make(object_in(shape), TW_NAME("disabled"), work->change == TWSetCollisionAction::DISABLE);
+		changes.make(as_node(shape), TW_NAME("disabled"), work->change == TWSetCollisionAction::DISABLE);
 	}
 }
 
@@ -121,7 +121,7 @@ static void change_layers(const Work<TWSetCollisionAction> &work, Node *node) {
 		about_to_leave(as_node(body));
 		for (int32_t i = 0; i < 32; i++) {
 			if (work->layers >> i & 1) {
-				changes.make(object_in(body), vformat(layer, i + 1), adds);
+				changes.make(as_node(body), vformat(layer, i + 1), adds);
 			}
 		}
 	}

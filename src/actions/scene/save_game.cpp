@@ -29,6 +29,7 @@ class TWSaveGameAction : public TWMachineAction {
 				variables.is_empty() ? String("every variable") : String(", ").join(PackedStringArray(variables));
 		return line_for(what, lines, { { "slot", slot }, { "names", names } }, SAVE);
 	}
+	bool finishes_as_it_starts_default() const override { return true; }
 	PackedStringArray variables_read_default() const override {
 		return what == SAVE ? PackedStringArray(variables) : PackedStringArray();
 	}
@@ -87,7 +88,8 @@ static bool delete_files(std::initializer_list<SlotFiles> slots) {
 	return found && !is_left;
 }
 
-static bool carry_out(Work<TWSaveGameAction> &work) {
+// Whether it worked, or ERR_BUSY if the scene has yet to begin.
+static Variant carry_out(Work<TWSaveGameAction> &work) {
 	// Who has saved goes on behind that once it is loaded. The game's values may not be there yet.
 	const bool saves = is_any_of(work->what, TWSaveGameAction::SAVE, TWSaveGameAction::SAVE_THE_SCENE);
 	if (saves && work.machine->is_resuming()) {
@@ -110,16 +112,21 @@ static bool carry_out(Work<TWSaveGameAction> &work) {
 		case TWSaveGameAction::SAVE_THE_SCENE:
 			return addon::scene_save.call(TW_NAME("save"), work.machine, files.scene).booleanize();
 		case TWSaveGameAction::LOAD_THE_SCENE:
-			return addon::scene_save.call(TW_NAME("load_into"), work.machine, there.scene).booleanize();
+			return addon::scene_save.call(TW_NAME("load_into"), work.machine, there.scene);
 		default:
 			return write_save_file(work.machine, work->variables, files.values);
 	}
 }
 
 static void save_game(Work<TWSaveGameAction> &work) {
-	const bool worked = carry_out(work);
+	const Variant answer = carry_out(work);
+	if (answer.get_type() == Variant::INT && int64_t(answer) == ERR_BUSY) {
+		return work.machine->begin_after_frame();
+	}
+	const bool worked = answer.booleanize();
 	work.store(work->store_worked_in, worked);
 	work.send(worked ? work->worked_event : work->failed_event);
+	work.finish();
 }
 
 static const NativeHelperEntry save_entry("save_game_save", helper_of<&TWSaveGameAction::_save>);
@@ -128,7 +135,7 @@ static const NativeHelperEntry path_entry("save_game_path", helper_of<&TWSaveGam
 static const NativeHelperEntry holds_an_object_entry("save_game_holds_an_object", helper_of<&holds_an_object>);
 
 TW_DESCRIBE(TWSaveGameAction) {
-	kind.does_once<save_game>();
+	kind.enter<save_game>();
 
 	TW_SETTING(what,
 			"What to do with the slot. Save The Scene and Load The Scene keep the state of the whole scene, in a second file of the slot.");

@@ -197,7 +197,7 @@ static void start_on(Playing &work, Sprite &sprite) {
 		listen(work, &sprite, TW_NAME("animation_finished"), "Play Sprite Animation: when it ends", hear_end);
 	}
 	let_play_in_pause(work.machine, &sprite);
-	play(work, sprite, name, work->from_the_start, work->backwards);
+	play(work, sprite, name, work->from_the_start && !work.machine->goes_on_from_a_save(), work->backwards);
 	if (!waits) {
 		work.finish();
 	}

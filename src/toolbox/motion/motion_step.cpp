@@ -13,6 +13,7 @@
 #include "base/nodes.hpp"
 #include "base/physics_frame.hpp"
 #include "machine/machine_base.hpp"
+#include "toolbox/nodes/saved_notes.hpp"
 #include "toolbox/nodes/switched_off.hpp"
 
 #include <godot_cpp/classes/animatable_body2d.hpp>
@@ -310,6 +311,27 @@ void godot::note_thrown(const Node &body, const Variant &velocity) {
 	known.thrown = { velocity };
 	known.is_thrown = true;
 }
+
+// In a saved scene.
+static const SavedNote flying(
+		"thrown",
+		[](Node *body) {
+			const KnownBody *known = KnownBody::find(*body);
+			return known && known->is_thrown ? known->thrown.velocity : Variant();
+		},
+		[](Node *body, const Variant &velocity) {
+			note_thrown(*body, velocity);
+			KnownBody::of(*body).is_thrown = velocity.get_type() != Variant::NIL;
+		});
+static const SavedNote looking(
+		"last way", [](Node *body) { return heading.all().get(int64_t(body->get_instance_id()), Variant()); },
+		[](Node *body, const Variant &way) {
+			if (is_vector(way)) {
+				heading.all()[int64_t(body->get_instance_id())] = way;
+			} else {
+				heading.all().erase(int64_t(body->get_instance_id()));
+			}
+		});
 
 bool godot::move_alone(TWMachineBase &machine, Node &body, bool falls, double delta) {
 	const HeldNode held(&body);

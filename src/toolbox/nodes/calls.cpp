@@ -67,30 +67,24 @@ static bool is_list_of_one_kind(const Dictionary &wanted) {
 	return int64_t(wanted.get("hint", PROPERTY_HINT_NONE)) == PROPERTY_HINT_ARRAY_TYPE;
 }
 
-static Variant::Type type_named(const String &name) {
-	for (int32_t type = 0; type < Variant::VARIANT_MAX; type++) {
-		if (Variant::get_type_name(Variant::Type(type)) == name) {
-			return Variant::Type(type);
-		}
-	}
-	const bool is_class = ClassDBSingleton::get_singleton()->class_exists(name) || script_of_class(name).is_valid();
-	// What is no class either is an enum.
-	return is_class ? Variant::OBJECT : Variant::INT;
-}
-
-// A list for one kind of value takes no other list, such as the inspector makes. The kind may be a script's class.
+// A list for one kind of value takes no other list, such as the inspector makes.
 static bool make_list_fit(Variant &r_list, const String &kind) {
-	const Variant::Type type = type_named(kind);
-	const Ref<Script> script = type == Variant::OBJECT ? script_of_class(kind) : Ref<Script>();
+	const Ref<Script> script = script_of_class(kind);
 	const StringName class_name = script.is_valid() ? script->get_instance_base_type() : StringName(kind);
+	const bool is_class = ClassDBSingleton::get_singleton()->class_exists(class_name);
+	// What is neither a class nor a type is an enum.
+	int32_t type = is_class ? Variant::OBJECT : Variant::INT;
+	for (int32_t each = 0; each < Variant::VARIANT_MAX; each++) {
+		type = Variant::get_type_name(Variant::Type(each)) == kind ? each : type;
+	}
 	Array fitted;
-	fitted.set_typed(type, type == Variant::OBJECT ? class_name : StringName(), script);
+	fitted.set_typed(type, is_class ? class_name : StringName(), script);
 	const Array given = r_list;
 	if (!given.is_same_typed(fitted)) {
 		fitted.assign(given);
-		r_list = fitted.size() == given.size() ? fitted : given;
+		r_list = fitted;
 	}
-	return Array(r_list).is_same_typed(fitted);
+	return Array(r_list).size() == given.size();
 }
 
 // A text takes any number.

@@ -6,6 +6,7 @@
 #include "base/nodes.hpp"
 #include "machine/machine.hpp"
 
+#include <godot_cpp/classes/engine.hpp>
 #include <godot_cpp/classes/scene_tree.hpp>
 #include <godot_cpp/classes/scene_tree_timer.hpp>
 #include <godot_cpp/classes/tween.hpp>
@@ -60,11 +61,17 @@ const EachFrame follow_nodes([] {
 
 } // namespace
 
-void godot::after_seconds_of(Node *node, TWMachineBase *machine, double seconds, const Callable &then) {
-	SceneTree *tree = machine->get_tree();
+uint64_t godot::after_seconds_of(Node *node, TWMachineBase *machine, double seconds, const Callable &then) {
+	SceneTree *tree = Object::cast_to<SceneTree>(Engine::get_singleton()->get_main_loop());
 	const Ref<Tween> time = tree->create_tween();
-	machine->add_wait(time, seconds);
+	if (machine) {
+		machine->add_wait(time, seconds);
+	} else {
+		time->tween_interval(seconds);
+	}
 	time->connect(TW_NAME("finished"), then);
-	times.push_back({ HeldNode(node), time->get_instance_id(), tree->is_paused() && runs_through_pause(machine) });
+	const bool is_for_pause = machine && tree->is_paused() && runs_through_pause(machine);
+	times.push_back({ HeldNode(node), time->get_instance_id(), is_for_pause });
 	times.back().goes_on();
+	return time->get_instance_id();
 }

@@ -7,16 +7,9 @@
 
 using namespace godot;
 
-// In what a node is unlike its original for good: its notes and those of the properties. A script would take long to
-// ask thousands of nodes.
+// In what a node is unlike its original for good. A script would take long to ask thousands of nodes.
 static Dictionary unlike(Node *node, Node *original, const Array &properties) {
 	Dictionary found;
-	SavedNote::each([&](const SavedNote &one) {
-		const Variant value = one.read(node);
-		if (value.get_type() != Variant::NIL) {
-			found[one.name] = value;
-		}
-	});
 	const Placing placing(node);
 	const NudgesOff bare(node);
 	for (const Variant &entry : properties) {
@@ -34,6 +27,17 @@ static Dictionary unlike(Node *node, Node *original, const Array &properties) {
 	return found;
 }
 
+static Dictionary saved_notes(Node *node) {
+	Dictionary found;
+	SavedNote::each([&](const SavedNote &one) {
+		const Variant value = one.read(node);
+		if (value.get_type() != Variant::NIL) {
+			found[one.name] = value;
+		}
+	});
+	return found;
+}
+
 static void set_property_or_note(Object *object, const StringName &name, const Variant &value) {
 	const SavedNote *note = nullptr;
 	SavedNote::each([&](const SavedNote &one) { note = name == StringName(one.name) ? &one : note; });
@@ -46,4 +50,5 @@ static void set_property_or_note(Object *object, const StringName &name, const V
 }
 
 static const NativeHelperEntry unlike_entry("unlike", helper_of<&unlike>);
+static const NativeHelperEntry notes_entry("saved_notes", helper_of<&saved_notes>);
 static const NativeHelperEntry set_entry("set_property_or_note", helper_of<&set_property_or_note>);

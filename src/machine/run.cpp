@@ -169,7 +169,7 @@ KeptTween &Run::keep(uint32_t p_slot, const Ref<Tween> &p_tween) {
 
 void Run::forget_finishing_tween(uint32_t p_slot) {
 	for (KeptTween &kept : tweens) {
-		if (kept.slot == p_slot && kept.is_under_way()) {
+		if (kept.slot == p_slot && !kept.on_finished.is_null()) {
 			kept.tween->disconnect(TW_NAME("finished"), kept.on_finished);
 			kept.on_finished = Callable();
 		}

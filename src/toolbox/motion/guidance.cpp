@@ -65,7 +65,7 @@ bool measure_height(Node &agent, const Node3D &body, KnownMap &known) {
 			MAX(here.y - NavigationServer3D::get_singleton()->map_get_closest_point(map, here).y, real_t(0));
 	Claim &lift = aims.of(&agent).lift;
 	if (!lift.is_in_force()) {
-		lift = Claim(&agent, TW_NAME("path_height_offset"), -height, Claim::RESTLESS);
+		lift = Claim(&agent, TW_NAME("path_height_offset"), -height, Claim::FIRM);
 	}
 	lift.show(-height);
 	agent.set_meta(TW_NAME("tarnwick_height"), height);
@@ -157,6 +157,10 @@ void godot::aim_agent(Node *agent, const Variant &place, bool in_2d, KnownMap &k
 	Variant target = in_2d ? Variant(as_vector2(place)) : Variant(desired);
 	if (measured) {
 		const bool has_ground = measure_height(*agent, *measured, known);
+		if (!has_ground) {
+			// Somebody who flies would never be measured otherwise.
+			aim.frame.reset();
+		}
 		const real_t lift = agent->get_meta(TW_NAME("tarnwick_height"), 0.0);
 		aim.is_measured = has_ground && !is_in_the_air(*measured);
 		aim.foot = has_ground ? foot_of(agent->call(TW_NAME("get_navigation_map")), desired) : desired;

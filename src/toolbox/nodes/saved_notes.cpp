@@ -39,6 +39,8 @@ static void set_property_or_note(Object *object, const StringName &name, const V
 	SavedNote::each([&](const SavedNote &one) { note = name == StringName(one.name) ? &one : note; });
 	Node *node = Object::cast_to<Node>(object);
 	if (!note) {
+		// One that nobody waits for would lead it away again.
+		cancel_changes(object, name);
 		change_or_move_for_good(object, name, value);
 	} else if (node && note->read(node) != value) {
 		note->write(node, value);

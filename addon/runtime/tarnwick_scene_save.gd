@@ -95,7 +95,12 @@ func _go_back(saved: Dictionary, as_it_begins: bool) -> void:
 		faded_out.queue_free()
 	if not as_it_begins or not CarryOver.is_waiting():
 		CarryOver.take_up_the_game(saved)
-	_list(".", _originals.at(saved.root.from), saved.root)
+	var original := _originals.at(saved.root.from)
+	# Those who wait for the scene begin with its own mode, so that comes last of all.
+	var settings: Dictionary = saved.root.get_or_add("settings", {})
+	var own_mode: Variant = settings.get("process_mode", Text.of(original.process_mode, _scene))
+	settings.process_mode = Text.of(_scene.process_mode, _scene)
+	_list(".", original, saved.root)
 	_find(_scene, ".")
 	for place: String in _saved:
 		if _saved[place].original and not _there.has(place) and _there.has(_saved[place].above):
@@ -110,9 +115,9 @@ func _go_back(saved: Dictionary, as_it_begins: bool) -> void:
 	_connect()
 	_join()
 	if as_it_begins:
-		# Those who waited begin. With its own mode they would take each other for switched off meanwhile.
+		# With its own they would take each other for switched off meanwhile.
 		_scene.process_mode = Node.PROCESS_MODE_PAUSABLE
-	_put_back(".")
+	Text.put(_scene, &"process_mode", Text.given_back(own_mode, _there))
 	CarryOver.go_on(_asking)
 	Music.go_on_with(_scene.get_tree(), Text.given_back(saved.music, _there))
 
@@ -147,9 +152,8 @@ func _set_up(saved_in: String) -> void:
 			_as_they_are.append_array([machine] + Bag.all_on(machine.target))
 		elif machine.is_running() and machine != _asking:
 			machine.stop()
-	# Inner ones first: a machine in a room that is switched on by this has to know already where it goes on. The scene itself
-	# comes last of all.
-	var places := _there.keys().slice(1)
+	# Inner ones first: a machine in a room that is switched on by this has to know already where it goes on.
+	var places := _there.keys()
 	places.reverse()
 	places.map(_put_back)
 

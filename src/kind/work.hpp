@@ -118,8 +118,8 @@ public:
 		}
 	}
 
-	// See TWMachineBase::progress().
-	double &progress() const { return this->machine->progress(index); }
+	// For an action that counts by itself how far it is: seconds or a way, from 0 on. A saved game goes on with it.
+	double &progress() const { return this->template remembered<Progress>().so_far; }
 
 	// Calls `then` first. A second wait takes the place of the first.
 	void finish_after(double p_seconds, bool p_real_time = false, const Callable &p_then = Callable()) const {

@@ -253,10 +253,6 @@ CompiledAction::CompiledAction(Object *p_action) : action(p_action), ours(Object
 	has_exit = action->has_method(TW_NAME("exit"));
 }
 
-bool CompiledAction::does_the_same_again() const {
-	return kind && kind->ends == KindRecord::BY_RUN_MODE && !has_exit;
-}
-
 CompiledTransitions::CompiledTransitions(const Array &p_transitions) : version(p_transitions) {
 	each<Resource>(p_transitions, [&](Resource *transition) {
 		if (TWMachineTransition *ours = Object::cast_to<TWMachineTransition>(transition)) {

@@ -39,8 +39,6 @@ struct CompiledAction {
 		return ours ? ours->get_update_interval() : double(action->get(TW_NAME("update_interval")));
 	}
 	bool reads_variables() const { return ours && ours->reads_variables(); }
-	// In its updates it does what it did as it was entered.
-	bool does_the_same_again() const;
 
 	CompiledAction() = default;
 	explicit CompiledAction(Object *p_action);

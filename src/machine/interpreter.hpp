@@ -363,7 +363,6 @@ struct Interpreter {
 	void start_timer(Run &p_run, Timeout &r_timeout);
 	double add_wait(const Ref<Tween> &p_tween, double p_seconds, bool p_real_time = false) const;
 	KeptTween *keep_tween(int32_t p_slot, const Ref<Tween> &p_tween);
-	void go_on_from_a_save(const ActionSlot &p_slot, const Ref<Tween> &p_tween, double p_seconds = INFINITY) const;
 
 	// conditions.cpp
 	class Asking;

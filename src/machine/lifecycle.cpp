@@ -4,6 +4,7 @@
 
 #include <godot_cpp/classes/engine.hpp>
 
+#include <optional>
 #include <utility>
 
 using namespace godot;
@@ -111,14 +112,25 @@ void Interpreter::resume(const Array &p_leaves) {
 	resuming = was_resuming;
 }
 
+// For how long a wait or a change over time has been going on, if the slot has one. One without an end begins anew.
+static std::optional<double> time_passed(const Run &p_run, uint32_t p_slot) {
+	std::optional<double> passed;
+	p_run.each_tween([&](Tween *tween, uint32_t slot) {
+		if (slot == p_slot) {
+			passed = tween->get_loops_left() > 0 ? tween->get_total_elapsed_time() : 0.0;
+		}
+	});
+	return passed;
+}
+
 // What has ended as it began may still get updates, or hold something that its exit ends. What the state had to wait
 // for is over.
 static bool is_over(const Run &p_run, uint32_t p_slot) {
 	const CompiledAction &action = p_run.actions->slots[p_slot];
 	const ActionSlot &slot = p_run.slots[p_slot];
 	const bool lasts = (action.wants_updates && action.works_after_finishing) ||
-			(action.has_exit && slot.memory.holds_any()) || p_run.keeps_a_tween_for(p_slot);
-	return slot.finished && !slot.memory.find<LastsUntilLeft>() && (slot.was_waited_for || !lasts);
+			(action.has_exit && slot.memory.holds_any()) || time_passed(p_run, p_slot);
+	return slot.finished && (slot.was_waited_for || !lasts);
 }
 
 // How far the active states are, for resume(): each with its actions, whether it has said that it is finished, for how
@@ -133,8 +145,12 @@ Array Interpreter::progress() const {
 			// Of what this one has begun something isn't there yet.
 			const bool is_awaited = run.is_held_back && (i + 1 == run.slots.size() || !run.slots[i + 1].entered);
 			const bool has_begun = slot.entered && !is_awaited;
-			const bool over = has_begun && is_over(run, i);
-			actions_now.push_back(has_begun && !over ? Variant(run.passed_in(i)) : Variant(over));
+			if (has_begun && !is_over(run, i)) {
+				const Progress *counted = slot.memory.find<Progress>();
+				actions_now.push_back(time_passed(run, i).value_or(counted ? counted->so_far : slot.since_update));
+			} else {
+				actions_now.push_back(has_begun);
+			}
 		}
 		states_now.push_back(
 				Array::make(run.state.resource(), actions_now, run.told_finished, clock.now() - run.entered_at,
@@ -151,12 +167,20 @@ void Interpreter::resume_run(Run &r_run, const Array &p_saved) {
 		}
 		const Array actions_then = state_then[1];
 		for (uint32_t i = 0; i < r_run.slots.size() && i < actions_then.size(); i++) {
+			const CompiledAction &action = r_run.actions->slots[i];
 			ActionSlot &slot = r_run.slots[i];
 			const bool was_at_work = is_int_or_float(actions_then[i]);
-			slot.finished = actions_then[i].get_type() == Variant::BOOL && bool(actions_then[i]);
-			slot.entered = slot.finished || (was_at_work && r_run.actions->slots[i].does_the_same_again());
+			// In its updates it does what it did as it was entered.
+			const bool does_the_same_again =
+					action.kind && action.kind->ends == KindRecord::BY_RUN_MODE && !action.has_exit;
+			slot.finished = !was_at_work && actions_then[i].booleanize();
+			slot.entered = slot.finished || (was_at_work && does_the_same_again);
 			slot.was_waited_for = slot.finished || was_at_work;
-			slot.since_update = was_at_work ? double(actions_then[i]) : 0.0;
+			if (slot.entered && was_at_work) {
+				slot.since_update = actions_then[i];
+			} else if (was_at_work) {
+				slot.memory.get<Progress>().so_far = actions_then[i];
+			}
 		}
 		r_run.told_finished = state_then[2];
 		r_run.entered_at -= double(state_then[3]);
@@ -179,7 +203,8 @@ void Interpreter::set_paused(bool p_on) {
 	paused = p_on;
 	note_standstill(paused || is_frozen);
 	visits_are_stale = true;
-	each_run(root, [&](Run &run) { run.each_tween([&](Tween *tween) { p_on ? tween->pause() : tween->play(); }); });
+	each_run(root,
+			[&](Run &run) { run.each_tween([&](Tween *tween, uint32_t) { p_on ? tween->pause() : tween->play(); }); });
 	each_part([&](TWMachineBase *part) { part->set_paused(p_on); });
 	if (!p_on) {
 		catch_up();
@@ -235,7 +260,7 @@ void Interpreter::step_once() {
 	const Visits visits_before = visits;
 	stepping = true;
 	LocalVector<Ref<Tween>> tweens;
-	each_run(root, [&](Run &run) { run.each_tween([&](Tween *tween) { tweens.push_back(tween); }); });
+	each_run(root, [&](Run &run) { run.each_tween([&](Tween *tween, uint32_t) { tweens.push_back(tween); }); });
 
 	catch_up();
 	tell_held_writes();

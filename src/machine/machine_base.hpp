@@ -286,8 +286,6 @@ public:
 	Array _core_progress() const;
 	// Asked by an action as it begins: whether it was at work when the game was saved.
 	bool goes_on_from_a_save() const;
-	// For an action that counts by itself how far it is: seconds or a way, from 0 on. A saved game goes on with it.
-	double &progress(int32_t index);
 	void _core_set_resume_when_left(bool on);
 	static LocalVector<StringName> events_heard_in(const Array &design);
 	void _core_register_globals(const Array &design, const Array &global_names);

@@ -138,22 +138,6 @@ double Run::drop_timeout(uint32_t p_slot) {
 	return over_since;
 }
 
-double Run::passed_in(uint32_t p_slot) const {
-	for (const Timeout &timeout : timeouts) {
-		if (timeout.slot == p_slot) {
-			return timeout.timer.is_valid() ? timeout.timer->get_total_elapsed_time() : 0.0;
-		}
-	}
-	for (const KeptTween &kept : tweens) {
-		// One without an end begins anew.
-		if (kept.slot == p_slot && kept.is_under_way() && kept.tween->get_loops_left() > 0) {
-			return kept.tween->get_total_elapsed_time();
-		}
-	}
-	const Progress *counted = slots[p_slot].memory.find<Progress>();
-	return counted ? counted->so_far : slots[p_slot].since_update;
-}
-
 KeptTween &Run::keep(uint32_t p_slot, const Ref<Tween> &p_tween) {
 	for (uint32_t i = tweens.size(); i-- > 0;) {
 		if (tweens[i].tween == p_tween) {
@@ -196,7 +180,7 @@ void Run::end_rest(uint32_t p_slot) {
 }
 
 void Run::release_held() {
-	each_tween([](Tween *tween) { tween->kill(); });
+	each_tween([](Tween *tween, uint32_t) { tween->kill(); });
 	timeouts.clear();
 	tweens.clear();
 	while (!wakers.is_empty()) {

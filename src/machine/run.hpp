@@ -11,11 +11,6 @@ namespace godot {
 
 namespace running {
 
-// See TWMachineBase::progress().
-struct Progress {
-	double so_far = 0.0;
-};
-
 // What a running action owns: one for each action of an active state.
 struct ActionSlot {
 	SlotMemory memory;
@@ -28,8 +23,7 @@ struct ActionSlot {
 	bool finished = false;
 	// See TWMachineBase::update_in_physics().
 	bool in_physics = false;
-	// It ended later than it began, or was at work when the game was saved. What had passed of a wait or a change over
-	// time is in `since_update` then.
+	// It ended later than it began, or was at work when the game was saved.
 	bool was_waited_for = false;
 };
 
@@ -118,16 +112,6 @@ struct Run {
 
 	// Tells for how many seconds it has been over.
 	double drop_timeout(uint32_t p_slot);
-	// Seconds of its wait or its change over time, else what it counts by itself, or those of its update interval.
-	double passed_in(uint32_t p_slot) const;
-	bool keeps_a_tween_for(uint32_t p_slot) const {
-		for (const KeptTween &kept : tweens) {
-			if (kept.slot == p_slot && kept.is_under_way()) {
-				return true;
-			}
-		}
-		return false;
-	}
 	KeptTween &keep(uint32_t p_slot, const Ref<Tween> &p_tween);
 	void forget_finishing_tween(uint32_t p_slot);
 	bool is_resting(uint32_t p_slot) const {
@@ -142,16 +126,17 @@ struct Run {
 	// Everything that would go on without the run.
 	void release_held();
 
+	// With its slot.
 	template <typename F>
-	void each_tween(F p_visit) {
+	void each_tween(F p_visit) const {
 		for (const Timeout &timeout : timeouts) {
 			if (timeout.timer.is_valid() && timeout.timer->is_valid()) {
-				p_visit(timeout.timer.ptr());
+				p_visit(timeout.timer.ptr(), timeout.slot);
 			}
 		}
 		for (const KeptTween &kept : tweens) {
 			if (kept.is_under_way()) {
-				p_visit(kept.tween.ptr());
+				p_visit(kept.tween.ptr(), kept.slot);
 			}
 		}
 	}

@@ -10,9 +10,10 @@ namespace godot {
 // For a struct that is still there when its state begins anew from itself.
 struct KeptOnRestart {};
 
-// For whoever ends later than he began, and goes on listening for as long as the state lasts: a saved game has him
-// begin anew, and not be over.
-struct LastsUntilLeft {};
+// How far an action is that takes its time, from 0 on. A saved game goes on with it.
+struct Progress {
+	double so_far = 0.0;
+};
 
 // What a slot remembers until its state is left: one struct of each type that somebody at work in it asks for, made
 // when it is first asked for. It stays where it is, wherever the slot moves.

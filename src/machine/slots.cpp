@@ -138,27 +138,20 @@ bool TWMachineBase::goes_on_from_a_save() const {
 	return run && interpreter->current_slot >= 0 && run->slots[interpreter->current_slot].was_waited_for;
 }
 
-double &TWMachineBase::progress(int32_t index) {
-	Run *run = interpreter->asked_run();
-	ActionSlot *slot = run ? run->slot(index) : nullptr;
-	static Progress none;
-	if (!slot) {
-		return (none = Progress()).so_far;
+// What was at work has only its rest left. A later wait of the same slot takes its whole time.
+static void go_on_from_a_save(ActionSlot &r_slot, const Ref<Tween> &p_tween, double p_seconds, bool p_finishes = true) {
+	Progress *saved = r_slot.memory.find<Progress>();
+	if (saved && saved->so_far > 0.0) {
+		p_tween->custom_step(MIN(saved->so_far, p_seconds - 2 * rounding_of_time));
+		saved->so_far = p_finishes ? 0.0 : saved->so_far;
 	}
-	Progress *counted = slot->memory.find<Progress>();
-	if (!counted) {
-		counted = &slot->memory.get<Progress>();
-		counted->so_far = slot->was_waited_for ? std::exchange(slot->since_update, 0.0) : 0.0;
-	}
-	return counted->so_far;
 }
 
 // Waits.
 
 void TWMachineBase::finish_after(int32_t index, double seconds, const Callable &then, bool real_time) {
 	Run *run = interpreter->asked_run();
-	ActionSlot *slot = run ? run->slot(index) : nullptr;
-	if (!slot) {
+	if (!run || !run->slot(index)) {
 		return;
 	}
 	AtWork work(*interpreter);
@@ -208,14 +201,6 @@ void Interpreter::start_timer(Run &p_run, Timeout &r_timeout) {
 		r_timeout.timer->pause();
 	}
 	go_on_from_a_save(p_run.slots[slot], r_timeout.timer, r_timeout.seconds);
-	p_run.slots[slot].since_update = 0.0;
-}
-
-// What was at work has only its rest left.
-void Interpreter::go_on_from_a_save(const ActionSlot &p_slot, const Ref<Tween> &p_tween, double p_seconds) const {
-	if (p_slot.was_waited_for && !p_slot.finished && p_slot.since_update > 0.0) {
-		p_tween->custom_step(MIN(p_slot.since_update, p_seconds - 2 * rounding_of_time));
-	}
 }
 
 // A wait counts the frames that come after it has begun, and what led to it was late by. Tells how long the tween is
@@ -309,7 +294,7 @@ KeptTween *Interpreter::keep_tween(int32_t p_slot, const Ref<Tween> &p_tween) {
 
 void TWMachineBase::keep_tween(int32_t index, const Ref<Tween> &tween) {
 	if (interpreter->keep_tween(index, tween)) {
-		interpreter->go_on_from_a_save(*interpreter->asked_run()->slot(index), tween);
+		go_on_from_a_save(*interpreter->asked_run()->slot(index), tween, INFINITY, false);
 	}
 }
 
@@ -342,9 +327,7 @@ void TWMachineBase::finish_with_change(int32_t index, const Ref<Tween> &tween, d
 		Interpreter::over_for = 0.0;
 	});
 	tween->connect(TW_NAME("finished"), kept->on_finished);
-	ActionSlot &slot = *interpreter->asked_run()->slot(index);
-	interpreter->go_on_from_a_save(slot, tween, seconds);
-	slot.since_update = 0.0;
+	go_on_from_a_save(*interpreter->asked_run()->slot(index), tween, seconds);
 }
 
 void TWMachineBase::_core_tween_done(int64_t serial, int32_t index) {

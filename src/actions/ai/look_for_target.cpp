@@ -80,7 +80,6 @@ static void start(Work<TWLookForTargetAction> &work) {
 	}
 
 	work.own() = { sees, has_lost };
-	work.remembered<LastsUntilLeft>();
 	listen(work, perception, TW_NAME("spotted"), "Look For Target (spotted)", hear_spotted);
 	listen(work, perception, TW_NAME("seen_again"), "Look For Target (spotted)", hear_spotted);
 	listen(work, perception, TW_NAME("lost"), "Look For Target (lost)", hear_lost);

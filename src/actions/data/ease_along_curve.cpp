@@ -30,19 +30,19 @@ class TWEaseAlongCurveAction : public ActionThatEnds {
 	bool finishes_as_it_starts_default() const override { return seconds <= 0 && is_typed_in("seconds"); }
 	PackedStringArray variables_written_default() const override { return those_set({ variable_name }); }
 
+	double height_at(double along) const {
+		ERR_FAIL_COND_V(curve.is_null(), 0);
+		const double height = curve->sample(Math::lerp(curve->get_min_domain(), curve->get_max_domain(), float(along)));
+		// No hand draws a point at exactly 1.
+		return along < 1 ? height : Math::is_equal_approx(height, 1.0) ? 1 : Math::is_zero_approx(height) ? 0 : height;
+	}
+
 	TW_PLAIN_WARNING(_warn_no_variable,
 			"Ease Along Curve on {machine}: no variable is picked to move, so nothing moved. Pick one beside Variable Name.")
 	TW_PLAIN_WARNING(_warn_no_curve,
 			"Ease Along Curve on {machine}: no Curve is drawn, so {variable} was left as it was. Make one beside Curve.",
 			{ "variable", variable_name })
 };
-
-static double height_at(const Ref<Curve> &curve, double along) {
-	ERR_FAIL_COND_V(curve.is_null(), 0);
-	const double height = curve->sample(Math::lerp(curve->get_min_domain(), curve->get_max_domain(), float(along)));
-	// No hand draws a point at exactly 1.
-	return along < 1 ? height : Math::is_equal_approx(height, 1.0) ? 1 : Math::is_zero_approx(height) ? 0 : height;
-}
 
 static void start(Work<TWEaseAlongCurveAction> &work) {
 	if (is_empty(work->variable_name)) {
@@ -51,32 +51,12 @@ static void start(Work<TWEaseAlongCurveAction> &work) {
 	if (work->curve.is_null() || work->curve->get_point_count() == 0) {
 		return TW_GIVE_UP(work, _warn_no_curve);
 	}
-	Journey &journey = work.own();
-	const double passed = work.progress();
-	journey.begin(work.variable(work->variable_name), work->to,
-			passed > 0 ? height_at(work->curve, passed / work->seconds) : 0);
-	if (!(work->seconds > 0)) {
-		work.store(work->variable_name, journey.value_at(height_at(work->curve, 1)));
-		work.finish();
-	}
-}
-
-static void go_on(Work<TWEaseAlongCurveAction> &work, double delta) {
-	Journey &journey = work.own();
-	const std::optional<double> along = work->seconds > 0
-			? journey.time_share(*work.machine, work.progress() += delta, work->seconds)
-			: std::nullopt;
-	if (along) {
-		work.store(work->variable_name, journey.value_at(height_at(work->curve, *along)));
-	}
-	if (!along || *along >= 1) {
-		work.finish();
-	}
+	begin_journey(work, work->to);
 }
 
 TW_DESCRIBE(TWEaseAlongCurveAction) {
 	kind.enter<start>();
-	kind.update<go_on>();
+	kind.update<go_on_journey<TWEaseAlongCurveAction>>();
 
 	TW_SETTING(variable_name,
 			"The variable to move. It is read once when the state is entered and written every frame after that.");

@@ -5,6 +5,18 @@
 
 using namespace godot;
 
+static constexpr int64_t curve_count = std::size(tween_curves);
+static constexpr int64_t easing_count = std::size(tween_easings);
+
+static double shaped(double along, int64_t curve, int64_t easing) {
+	if (curve == 0) {
+		return along;
+	}
+	ERR_FAIL_INDEX_V(curve, curve_count, along);
+	ERR_FAIL_INDEX_V(easing, easing_count, along);
+	return Tween::interpolate_value(0.0, 1.0, along, 1.0, tween_curves[curve], tween_easings[easing]);
+}
+
 class TWEaseVariableAction : public ActionThatEnds {
 	TW_KIND(TWEaseVariableAction, TWMachineAction,
 			"Move a variable toward a value over time instead of jumping to it, for a fuel gauge settling, a difficulty creeping up, a light dimming, a colour fading or a place drifting. It finishes when it arrives, so a transition on FINISHED carries on from there. A whole number stays whole all the way. A place eases to a place and a colour to a colour, along the same curves Tween Property uses.")
@@ -24,6 +36,7 @@ class TWEaseVariableAction : public ActionThatEnds {
 	bool finishes_as_it_starts_default() const override { return seconds <= 0 && is_typed_in("seconds"); }
 	PackedStringArray variables_written_default() const override { return those_set({ variable_name }); }
 
+	double height_at(double along) const { return along < 1 ? shaped(along, curve, easing) : 1; }
 	TW_BOUND(double, _shaped, double along) const;
 	TW_BOUND(static TypedArray<int>, transitions) { return listed(tween_curves); }
 	TW_BOUND(static TypedArray<int>, easings) { return listed(tween_easings); }
@@ -41,18 +54,6 @@ class TWEaseVariableAction : public ActionThatEnds {
 	}
 };
 
-static constexpr int64_t curve_count = std::size(tween_curves);
-static constexpr int64_t easing_count = std::size(tween_easings);
-
-static double shaped(double along, int64_t curve, int64_t easing) {
-	if (curve == 0) {
-		return along;
-	}
-	ERR_FAIL_INDEX_V(curve, curve_count, along);
-	ERR_FAIL_INDEX_V(easing, easing_count, along);
-	return Tween::interpolate_value(0.0, 1.0, along, 1.0, tween_curves[curve], tween_easings[easing]);
-}
-
 double TWEaseVariableAction::_shaped(double along) const {
 	return curve >= 0 && curve < curve_count && easing >= 0 && easing < easing_count ? shaped(along, curve, easing)
 																					 : along;
@@ -62,33 +63,12 @@ static void start(Work<TWEaseVariableAction> &work) {
 	if (is_empty(work->variable_name)) {
 		return TW_GIVE_UP(work, _warn_no_variable);
 	}
-	const Variant goal = work.value(work->to, work->to_variable);
-	Journey &journey = work.own();
-	const double passed = work.progress();
-	journey.begin(work.variable(work->variable_name), goal,
-			passed > 0 ? shaped(passed / work->seconds, work->curve, work->easing) : 0);
-	if (!(work->seconds > 0)) {
-		work.store(work->variable_name, journey.value_at(1));
-		work.finish();
-	}
-}
-
-static void go_on(Work<TWEaseVariableAction> &work, double delta) {
-	Journey &journey = work.own();
-	const bool moves = !is_empty(work->variable_name) && work->seconds > 0;
-	const std::optional<double> along =
-			moves ? journey.time_share(*work.machine, work.progress() += delta, work->seconds) : std::nullopt;
-	if (along) {
-		work.store(work->variable_name, journey.value_at(*along < 1 ? shaped(*along, work->curve, work->easing) : 1));
-	}
-	if (!along || *along >= 1) {
-		work.finish();
-	}
+	begin_journey(work, work.value(work->to, work->to_variable));
 }
 
 TW_DESCRIBE(TWEaseVariableAction) {
 	kind.enter<start>();
-	kind.update<go_on>();
+	kind.update<go_on_journey<TWEaseVariableAction>>();
 
 	TW_SETTING(variable_name,
 			"The variable to move. It is read once when the state is entered and written every frame after that.");

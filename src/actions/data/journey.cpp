@@ -34,13 +34,6 @@ void Journey::begin(const Variant &p_now, const Variant &p_goal, double p_share)
 	}
 }
 
-std::optional<double> Journey::time_share(TWMachineBase &r_machine, double p_passed, double p_seconds) const {
-	if (from.get_type() == Variant::NIL) {
-		return std::nullopt;
-	}
-	return r_machine.is_over(p_passed, p_seconds) ? 1.0 : p_passed / p_seconds;
-}
-
 Variant Journey::value_at(double p_share) const {
 	const Variant value = p_share == 1 ? goal : p_share == 0 ? from : UtilityFunctions::lerp(from, goal, p_share);
 	return is_whole ? Variant(to_whole(value)) : value;

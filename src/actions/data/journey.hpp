@@ -1,8 +1,6 @@
 #pragma once
 
-#include "machine/machine_base.hpp"
-
-#include <optional>
+#include "kind/work.hpp"
 
 namespace godot {
 
@@ -12,8 +10,6 @@ class Journey {
 public:
 	// From where it is now. One that a saved game goes on with has come a share of its way by then.
 	void begin(const Variant &p_now, const Variant &p_goal, double p_share);
-	// How much of its seconds has passed, from 0 to 1. Nothing for one that wasn't begun.
-	std::optional<double> time_share(TWMachineBase &r_machine, double p_passed, double p_seconds) const;
 	// Exactly the start at 0 and the goal at 1, and past them beyond.
 	Variant value_at(double p_share) const;
 
@@ -22,5 +18,26 @@ private:
 	Variant goal;
 	bool is_whole = false;
 };
+
+// For a kind that takes its variable on such a journey. Its height_at() tells where that is after a share of its time.
+template <typename T>
+void go_on_journey(Work<T> &work, double delta) {
+	const double passed = work.progress() += delta;
+	const bool is_over = !(work->seconds > 0) || work.is_over(passed, work->seconds);
+	work.store(work->variable_name, work.own().value_at(work->height_at(is_over ? 1 : passed / work->seconds)));
+	if (is_over) {
+		work.finish();
+	}
+}
+
+template <typename T>
+void begin_journey(Work<T> &work, const Variant &goal) {
+	const double passed = work.progress();
+	const double share = passed > 0 ? work->height_at(passed / work->seconds) : 0;
+	work.own().begin(work.variable(work->variable_name), goal, share);
+	if (!(work->seconds > 0)) {
+		go_on_journey(work, 0);
+	}
+}
 
 } // namespace godot

@@ -12,7 +12,6 @@
 #include "toolbox/variables/shared.hpp"
 
 #include <godot_cpp/classes/dir_access.hpp>
-#include <godot_cpp/classes/engine.hpp>
 #include <godot_cpp/classes/file_access.hpp>
 #include <godot_cpp/classes/json.hpp>
 #include <godot_cpp/classes/project_settings.hpp>
@@ -280,18 +279,6 @@ void put_in(const MachineHandle &machine, const LocalVector<Loaded> &values) {
 	}
 }
 
-// What is loaded as a scene begins is there when it starts again, too.
-void begin_scene_with(const LocalVector<Loaded> &values) {
-	SceneRegistry &registry = SceneRegistry::get();
-	const SceneTree *tree = Object::cast_to<SceneTree>(Engine::get_singleton()->get_main_loop());
-	const Node *scene = tree->get_current_scene();
-	for (const Loaded &loaded : values) {
-		if (scene && !scene->is_node_ready() && registry.global_values.has(loaded.name)) {
-			registry.scene_start_values[loaded.name] = own_copy(registry.global_values[loaded.name]);
-		}
-	}
-}
-
 } // namespace
 
 bool godot::holds_an_object(const Variant &value) {
@@ -355,7 +342,13 @@ bool godot::read_save_file(TWMachineBase *machine, const TypedArray<StringName> 
 		}
 	}
 	put_in(held, loading.values);
-	begin_scene_with(loading.values);
+	TWMachine *still = held.get() ? held.get()->as_machine_node() : nullptr;
+	const Node *scene = still && still->is_inside_tree() ? still->get_tree()->get_current_scene() : nullptr;
+	if (scene && !scene->is_node_ready()) {
+		// What is loaded as it begins is there when it starts again, too.
+		SceneRegistry::get().scene_id = 0;
+		still->_note_scene_start();
+	}
 	machine_events.quests_hear_next = true;
 	return true;
 }

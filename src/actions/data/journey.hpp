@@ -10,6 +10,7 @@ class Journey {
 public:
 	// From where it is now. One that a saved game goes on with has come a share of its way by then.
 	void begin(const Variant &p_now, const Variant &p_goal, double p_share);
+	bool has_begun() const { return from.get_type() != Variant::NIL; }
 	// Exactly the start at 0 and the goal at 1, and past them beyond.
 	Variant value_at(double p_share) const;
 
@@ -22,8 +23,11 @@ private:
 // For a kind that takes its variable on such a journey. Its height_at() tells where that is after a share of its time.
 template <typename T>
 void go_on_journey(Work<T> &work, double delta) {
+	if (!(work->seconds > 0) || !work.own().has_begun()) {
+		return work.finish();
+	}
 	const double passed = work.progress() += delta;
-	const bool is_over = !(work->seconds > 0) || work.is_over(passed, work->seconds);
+	const bool is_over = work.is_over(passed, work->seconds);
 	work.store(work->variable_name, work.own().value_at(work->height_at(is_over ? 1 : passed / work->seconds)));
 	if (is_over) {
 		work.finish();
@@ -36,7 +40,8 @@ void begin_journey(Work<T> &work, const Variant &goal) {
 	const double share = passed > 0 ? work->height_at(passed / work->seconds) : 0;
 	work.own().begin(work.variable(work->variable_name), goal, share);
 	if (!(work->seconds > 0)) {
-		go_on_journey(work, 0);
+		work.store(work->variable_name, work.own().value_at(work->height_at(1)));
+		work.finish();
 	}
 }
 

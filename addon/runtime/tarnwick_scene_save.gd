@@ -50,10 +50,7 @@ static func load_into(loading: TWMachine, path: String) -> Variant:
 func _init(asking: TWMachine) -> void:
 	_asking = asking
 	_scene = asking.get_tree().current_scene
-	var menu: Node = asking
-	while menu and not menu is CanvasLayer:
-		menu = menu.get_parent()
-	_originals = Originals.new(_scene, menu)
+	_originals = Originals.new(_scene, asking)
 
 
 func _record_of(node: Node) -> Dictionary:

@@ -6,7 +6,6 @@ extends RefCounted
 ## made without a file only the machines are kept, as the code makes it again. Whether a layer is shown, and the one on which
 ## somebody saves or loads, are no part of the scene.
 
-const Bag := preload("bag.gd")
 const CarryOver := preload("tarnwick_carry_over.gd")
 const Music := preload("tarnwick_music.gd")
 const NodeRecord := preload("node_record.gd")
@@ -141,7 +140,7 @@ func _set_up(saved_in: String) -> void:
 		if not machine or not _saved[place].record.has("machine"):
 			continue
 		if CarryOver.has_been_elsewhere_since(machine, saved_in):
-			_as_they_are.append_array([machine] + Bag.all_on(machine.target))
+			_as_they_are.append_array([machine] + CarryOver.bags_of(machine))
 		elif machine.is_running() and machine != _asking:
 			machine.stop()
 	# Inner ones first: a machine in a room that is switched on by this has to know already where it goes on. The scene itself

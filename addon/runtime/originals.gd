@@ -15,12 +15,14 @@ var of := {}
 var _roots := {}
 ## Those of whom there is nobody in their place, by what tells them apart elsewhere.
 var _missed := {}
-## The layer that he is on is passed over.
-var _asking: Node
+## The layer that somebody saves or loads on. It is passed over, with all that lies on it.
+var _menu: Node
 
 
 func _init(scene: Node, asking: Node) -> void:
-	_asking = asking
+	_menu = asking
+	while _menu and not _menu is CanvasLayer:
+		_menu = _menu.get_parent()
 	_scene_file = load(scene.scene_file_path)
 	_roots[scene.scene_file_path] = _scene_file.instantiate()
 	know(scene, _roots[scene.scene_file_path])
@@ -73,7 +75,7 @@ func know(node: Node, original: Node) -> void:
 	of[node] = original
 	for child in node.get_children():
 		var in_its_place := part(original, child.name)
-		if child is CanvasLayer and child.is_ancestor_of(_asking):
+		if child == _menu:
 			if in_its_place:
 				in_its_place.free()
 		elif not child.is_queued_for_deletion() and not child.ready.is_connected(child.queue_free):

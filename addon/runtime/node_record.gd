@@ -70,7 +70,7 @@ static func _unlike(node: Node, original: Node) -> Dictionary:
 			_stored[kind].append_array([&"position", &"rotation", &"scale"])
 	var stored: Array = _stored[kind]
 	for name: String in node.get_meta_list() + original.get_meta_list():
-		if not "tarnwick" in name or name == "tarnwick_paused_speed":
+		if not "tarnwick" in name or name in ["tarnwick_paused_speed", "tarnwick_faces_left"]:
 			stored = stored + [StringName("metadata/" + name)]
 	return TWMachine.native_helper(&"unlike", [node, original, stored])
 

@@ -27,17 +27,12 @@ enum SortBy { NAME, TYPE, RARITY }
 
 ## The bag that a node is or has.
 static func on(node: Node, which: int = Which.ANY) -> Node:
-	for found in all_on(node):
-		var kind := Which.CARRIED if found.slot_names.is_empty() else Which.WORN
-		if which in [Which.ANY, kind]:
-			return found
+	for found: Node in [node] + node.get_children() if node else []:
+		if found.has_method(&"stacks"):
+			var kind := Which.CARRIED if found.slot_names.is_empty() else Which.WORN
+			if which in [Which.ANY, kind]:
+				return found
 	return null
-
-
-static func all_on(node: Node) -> Array[Node]:
-	var nodes: Array[Node] = [node]
-	nodes.append_array(node.get_children() if node else [])
-	return nodes.filter(func(found: Node) -> bool: return found and found.has_method(&"stacks"))
 
 
 ## How many went in.

@@ -20,8 +20,9 @@ static func of(node: Node, original: Node, scene: Node) -> Dictionary:
 			record.get_or_add("settings", {})[setting] = Text.of(settings[setting], scene)
 	if _groups_of(node) != _groups_of(original):
 		record.groups = _groups_of(node)
-	if _can_play(node):
-		record.plays = _what_plays(node)
+	var plays: Variant = _what_plays(node)
+	if plays != null:
+		record.plays = plays
 	return record
 
 
@@ -49,10 +50,8 @@ static func put_back(record: Dictionary, node: Node, original: Node, there: Dict
 			node.add_to_group(group)
 		else:
 			node.remove_from_group(group)
-	if record.has("plays") and node.is_node_ready():
+	if record.has("plays"):
 		_play(node, record.plays)
-	elif record.has("plays"):
-		node.ready.connect(_play.bind(node, record.plays), CONNECT_ONE_SHOT)
 
 
 ## Asking each node which properties it has would take long: that depends on its class, and on what it is made of.
@@ -71,7 +70,7 @@ static func _unlike(node: Node, original: Node) -> Dictionary:
 			_stored[kind].append_array([&"position", &"rotation", &"scale"])
 	var stored: Array = _stored[kind]
 	for name: String in node.get_meta_list() + original.get_meta_list():
-		if not "tarnwick" in name or name == "tarnwick_paused_speed":
+		if not "tarnwick" in name or name in ["tarnwick_paused_speed", "tarnwick_faces_left"]:
 			stored = stored + [StringName("metadata/" + name)]
 	return TWMachine.native_helper(&"unlike", [node, original, stored])
 
@@ -81,20 +80,20 @@ static func _groups_of(node: Node) -> Array:
 	return node.get_groups().filter(func(group: String) -> bool: return not group.begins_with("_"))
 
 
-static func _can_play(node: Node) -> bool:
-	return node is Camera2D or node is Timer or node.has_method(&"is_playing") and node.has_method(&"play")
-
-
 ## An animation by its name, how far it is and how fast, a timer by what is left of its time, and a camera if it shows the game.
 static func _what_plays(node: Node) -> Variant:
 	if node is Timer:
 		return node.time_left
 	if node is AnimationPlayer and node.is_animation_active():
 		return [node.assigned_animation, node.current_animation_position, node.get_playing_speed()]
-	return node.is_current() if node is Camera2D else node.is_playing()
+	if node is Camera2D:
+		return node.is_current()
+	return node.is_playing() if node.has_method(&"is_playing") and node.has_method(&"play") else null
 
 
 static func _play(node: Node, what: Variant) -> void:
+	if not node.is_node_ready():
+		await node.ready
 	if [what] == [_what_plays(node)]:
 		return
 	if node is Camera2D:

@@ -33,10 +33,10 @@ static func read(path: String) -> Dictionary:
 static func can_hold(value: Variant) -> bool:
 	if value is Array:
 		return value.all(can_hold)
-	if typeof(value) != TYPE_OBJECT:
+	# Who is gone is kept as nobody.
+	if typeof(value) != TYPE_OBJECT or not is_instance_valid(value):
 		return true
-	return is_instance_valid(value) and (
-			value is Node or value is Resource and (value.resource_path or _is_plain(value.get_class())))
+	return value is Node or value is Resource and (value.resource_path or _is_plain(value.get_class()))
 
 
 static func _is_plain(kind: StringName) -> bool:

@@ -25,8 +25,7 @@ const HEARING := 15.0
 @export_storage var last_known_position: Variant
 @export_storage var last_lost_position: Variant
 @export_storage var last_heard_position: Variant
-## Where he last went. That is where somebody seen from above looks who never turns, as he is drawn from all sides.
-@export_storage var _went: Variant
+## Whoever is seen from above and never does is drawn from all sides, and looks where he last went.
 @export_storage var _turns := false
 
 
@@ -99,10 +98,8 @@ func hear(at: Variant) -> void:
 
 func _physics_process(delta: float) -> void:
 	unseen_for += delta
-	var body := get_parent()
-	if body is Node2D:
-		_turns = _turns or not body.global_transform.y.normalized().is_equal_approx(Vector2.DOWN)
-		_went = Move.facing(body) if Move.is_walked(body) else _went
+	var body := get_parent() as Node2D
+	_turns = _turns or body and not body.global_transform.y.normalized().is_equal_approx(Vector2.DOWN)
 	look_now()
 
 
@@ -125,8 +122,8 @@ func _sight_of(thing: Node) -> float:
 	# First what is quick to tell: two armies look for each other.
 	if way == null or way.length() > sight_range or TWEnableNodeAction._is_put_aside(thing):
 		return INF
-	var goes_by_his_way: bool = _went and not _turns and not body.has_meta(&"tarnwick_side_on")
-	var ahead: Variant = _went if goes_by_his_way else Facings.ahead_of(body)
+	var ahead: Variant = null if _turns or body.has_meta(&"tarnwick_side_on") else Move.last_way_of(body)
+	ahead = ahead if ahead else Facings.ahead_of(body)
 	var aside := absf(ahead.angle_to(way)) if way.length() > 0 else 0.0
 	if aside > deg_to_rad(view_angle / 2) + 0.0001:
 		return INF

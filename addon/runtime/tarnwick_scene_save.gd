@@ -6,7 +6,6 @@ extends RefCounted
 ## made without a file only the machines are kept, as the code makes it again. Whether a layer is shown, and the one on which
 ## somebody saves or loads, are no part of the scene.
 
-const Bag := preload("bag.gd")
 const CarryOver := preload("tarnwick_carry_over.gd")
 const Music := preload("tarnwick_music.gd")
 const NodeRecord := preload("node_record.gd")
@@ -50,10 +49,7 @@ static func load_into(loading: TWMachine, path: String) -> Variant:
 func _init(asking: TWMachine) -> void:
 	_asking = asking
 	_scene = asking.get_tree().current_scene
-	var menu: Node = asking
-	while menu and not menu is CanvasLayer:
-		menu = menu.get_parent()
-	_originals = Originals.new(_scene, menu)
+	_originals = Originals.new(_scene, asking)
 
 
 func _record_of(node: Node) -> Dictionary:
@@ -149,7 +145,7 @@ func _set_up(saved_in: String) -> void:
 		if not machine or not _saved[place].record.has("machine"):
 			continue
 		if CarryOver.has_been_elsewhere_since(machine, saved_in):
-			_as_they_are.append_array([machine] + Bag.all_on(machine.target))
+			_as_they_are.append_array([machine] + CarryOver.bags_of(machine))
 		elif machine.is_running() and machine != _asking:
 			machine.stop()
 	# Inner ones first: a machine in a room that is switched on by this has to know already where it goes on.

@@ -3,6 +3,7 @@
 #include "kind/kind.hpp"
 #include "toolbox/nodes/claims.hpp"
 #include "toolbox/nodes/class_search.hpp"
+#include "toolbox/nodes/in_seconds.hpp"
 
 #include <godot_cpp/classes/shader.hpp>
 #include <godot_cpp/classes/shader_material.hpp>
@@ -124,7 +125,6 @@ static void set_material(Work<TWSetMaterialAction> &work) {
 	}
 	bool fits_any = false;
 	const bool for_good = work->for_seconds <= 0 || !work.tree();
-	const ChangesFor changes(node, work.machine, work->for_seconds);
 	for (const Variant &entry : parts) {
 		Node *part = as_node(entry);
 		if (!TWSetMaterialAction::fits(part, look)) {
@@ -134,7 +134,7 @@ static void set_material(Work<TWSetMaterialAction> &work) {
 		if (for_good && !part->has_meta(before())) {
 			part->set_meta(before(), Array::make(value_underneath(part, property)));
 		}
-		changes.make(part, property, look);
+		change_for(work->for_seconds, work.machine, part, property, look);
 		fits_any = true;
 	}
 	if (!fits_any) {

@@ -118,14 +118,7 @@ static bool is_steered_by_another(const Walk &work) {
 }
 
 // The last way that each body was given here.
-static Beside<Variant> ways_given;
-static const SavedNote way_given(
-		"clicked way",
-		[](Node *body) {
-			const Variant *way = ways_given.find(body);
-			return way ? *way : Variant();
-		},
-		[](Node *body, const Variant &way) { ways_given.of(body) = way; });
+static SavedMemory ways_given("clicked way");
 
 static bool give_way(const Walk &work, const Variant &way) {
 	ways_given.of(work.target()) = way;

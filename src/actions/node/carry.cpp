@@ -6,7 +6,6 @@
 #include "toolbox/motion/facing.hpp"
 #include "toolbox/nodes/add_child.hpp"
 #include "toolbox/nodes/find_node.hpp"
-#include "toolbox/nodes/game_timer.hpp"
 #include "toolbox/nodes/marks.hpp"
 #include "toolbox/nodes/property_tween.hpp"
 #include "toolbox/nodes/saved_notes.hpp"
@@ -16,6 +15,7 @@
 #include "toolbox/physics/collision_shapes.hpp"
 #include "toolbox/physics/rigid_bodies.hpp"
 
+#include <godot_cpp/classes/scene_tree_timer.hpp>
 #include <godot_cpp/variant/callable_method_pointer.hpp>
 
 using namespace godot;
@@ -172,7 +172,8 @@ static void collide_once_apart(Body *thing, const HeldNode &held_carrier) {
 	if (carrier && thing->is_inside_tree() && find_bounds(*thing, own) && find_bounds(*carrier, others) &&
 			own.intersects(others)) {
 		const auto look_again = [=](Body *late, const LateArguments &) { collide_once_apart(late, held_carrier); };
-		after_game_seconds(thing, seconds, late_call(thing, "Carry: look whether it is apart", look_again));
+		thing->get_tree()->create_timer(seconds)->connect(
+				TW_NAME("timeout"), late_call(thing, "Carry: look whether it is apart", look_again));
 	} else if (carrier) {
 		thing->remove_collision_exception_with(carrier);
 	}

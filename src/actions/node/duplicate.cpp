@@ -1,4 +1,3 @@
-#include "base/beside.hpp"
 #include "kind/kind.hpp"
 #include "toolbox/nodes/add_child.hpp"
 #include "toolbox/nodes/class_search.hpp"
@@ -124,16 +123,13 @@ static Node *copy_branch(Node *original) {
 }
 
 // Of each copy, the scene's file and the place in it of the node that all of it is copied from.
-static Beside<Array> copied;
+static SavedMemory copied("copied from");
 
 static Variant copied_from(Node *node) {
-	const Array *known = copied.find(node);
-	return known ? Variant(*known) : Variant();
+	return copied.known_of(node);
 }
 
 static const NativeHelperEntry copied_from_entry("copied_from", helper_of<&copied_from>);
-static const SavedNote with_first(
-		"copied from", &copied_from, [](Node *node, const Variant &place) { copied.of(node) = place; });
 
 static void make_copy(Work<TWDuplicateAction> &work, Node *original) {
 	const HeldNode held(original);

@@ -2,16 +2,14 @@
 #include "spawn_chain.hpp"
 #include "spawn_places.hpp"
 
-#include "base/beside.hpp"
 #include "base/node_paths.hpp"
 #include "kind/kind.hpp"
 #include "toolbox/gameplay/file_places.hpp"
 #include "toolbox/gameplay/marked_ground.hpp"
 #include "toolbox/nodes/add_child.hpp"
 #include "toolbox/nodes/find_node.hpp"
-#include "toolbox/nodes/game_timer.hpp"
+#include "toolbox/nodes/in_seconds.hpp"
 #include "toolbox/nodes/marks.hpp"
-#include "toolbox/nodes/saved_notes.hpp"
 
 #include <godot_cpp/classes/packed_scene.hpp>
 #include <godot_cpp/classes/resource_loader.hpp>
@@ -135,38 +133,15 @@ struct Spawn {
 	}
 };
 
-// Of each marker, what comes in its place.
-static Beside<Array> warnings;
-
-static void warn_with(Node *marker, const Spawn &spawn, double seconds, const Node *clock) {
-	warnings.of(marker) =
-			Array::make(spawn.scene, spawn.up, spawn.store_in, spawn.machine.get(), spawn.parent.get(), seconds);
-	after_game_seconds(
-			clock, seconds, late_call(marker, "Spawn: warning over", [spawn](Node *shown, const LateArguments &) {
-				shown->queue_free();
-				if (shown->is_inside_tree()) {
-					spawn.appear_at(shown, Variant());
-				}
-			}));
-}
-
-// In a saved scene it warns anew.
-static const SavedNote with_warning(
-		"warns of",
-		[](Node *marker) {
-			const Array *known = warnings.find(marker);
-			return known ? Variant(*known) : Variant();
-		},
-		[](Node *marker, const Variant &of) {
-			const Array what = of;
-			Node *parent = what.size() == 6 ? as_node(what[4]) : nullptr;
-			if (parent && parent->is_inside_tree()) {
-				warn_with(marker,
-						{ what[0], what[1], what[2], MachineHandle(Object::cast_to<TWMachineBase>(object_in(what[3]))),
-								HeldNode(parent) },
-						what[5], parent);
-			}
-		});
+// Of what is to come in a marker's place.
+static const InSeconds comes("comes here", [](Node *marker, const Variant &what) {
+	const Array of = what;
+	marker->queue_free();
+	if (marker->is_inside_tree() && of.size() == 5) {
+		const MachineHandle machine(Object::cast_to<TWMachineBase>(object_in(of[3])));
+		Spawn{ of[0], of[1], of[2], machine, HeldNode(as_node(of[4])) }.appear_at(marker, Variant());
+	}
+});
 
 // False when there is no marker to show.
 static bool warn_then_spawn(Work<Instantiate> &work, const Spawn &spawn, const Variant &place, const Variant &offset) {
@@ -180,7 +155,8 @@ static bool warn_then_spawn(Work<Instantiate> &work, const Spawn &spawn, const V
 		marker->queue_free();
 		return true;
 	}
-	warn_with(marker, spawn, seconds, work.machine);
+	comes.begin(marker, seconds, runs_through_pause(work.machine),
+			Array::make(spawn.scene, spawn.up, spawn.store_in, work.machine, spawn.parent.get()));
 	add_spawned(work.machine, spawn.parent.get(), marker);
 	return true;
 }

@@ -1,11 +1,6 @@
-#include "base/beside.hpp"
 #include "kind/kind.hpp"
-#include "toolbox/nodes/saved_notes.hpp"
+#include "toolbox/nodes/in_seconds.hpp"
 #include "toolbox/physics/changes.hpp"
-
-#include <godot_cpp/classes/engine.hpp>
-#include <godot_cpp/classes/scene_tree.hpp>
-#include <godot_cpp/classes/scene_tree_timer.hpp>
 
 using namespace godot;
 
@@ -37,43 +32,11 @@ static void remove_now(Node *node) {
 	}
 }
 
-// Of whoever goes after a delay.
-static Beside<Ref<SceneTreeTimer>> delays;
-
-// The call is the node's: the machine and its design may be gone by then.
-static void remove_after(SceneTree *tree, Node *node, double seconds, bool through_pause) {
-	const Ref<SceneTreeTimer> *known = delays.find(node);
-	if (known && (*known)->get_time_left() < seconds) {
-		return;
-	}
-	const Ref<SceneTreeTimer> delay = tree->create_timer(seconds, through_pause);
-	const auto go = [id = delay->get_instance_id()](Node *due, const LateArguments &) {
-		const Ref<SceneTreeTimer> *wanted = delays.find(due);
-		if (wanted && (*wanted)->get_instance_id() == id) {
-			remove_now(due);
-		}
-	};
-	delay->connect(TW_NAME("timeout"), late_call(node, "Destroy: after the delay", go));
-	delays.of(node) = delay;
-}
-
-static const SavedNote with_delay(
-		"goes after",
-		[](Node *node) {
-			const Ref<SceneTreeTimer> *delay = delays.find(node);
-			return delay ? Variant((*delay)->get_time_left()) : Variant();
-		},
-		[](Node *node, const Variant &seconds) {
-			delays.forget(node);
-			if (seconds.get_type() != Variant::NIL) {
-				SceneTree *tree = Object::cast_to<SceneTree>(Engine::get_singleton()->get_main_loop());
-				remove_after(tree, node, as_number(seconds), false);
-			}
-		});
+static const InSeconds leaves("goes after", [](Node *due, const Variant &) { remove_now(due); });
 
 static void remove_in_time(const Work<TWQueueFreeAction> &work, Node *node) {
 	if (work->delay > 0) {
-		remove_after(work.machine->get_tree(), node, work->delay, runs_through_pause(work.machine));
+		leaves.begin(node, work->delay, runs_through_pause(work.machine));
 	} else {
 		remove_now(node);
 	}

@@ -1,4 +1,5 @@
 #include "kind/kind.hpp"
+#include "toolbox/nodes/in_seconds.hpp"
 #include "toolbox/physics/rigid_bodies.hpp"
 #include "weight.hpp"
 
@@ -50,17 +51,21 @@ static const ClaimedQuality its_scale_to_give_back(
 		},
 		[](Object *body, const Variant &scale) { body->set_meta(scale_to_give_back(), scale); });
 
-static void switch_gravity_off(Node *body, const ChangesFor &changes) {
-	const double up = its_way_up.read(body);
-	const Variant scale = std::copysign(double(value_underneath(body, its_weight)), up);
-	changes.make(body, its_scale_to_give_back, body->get_meta(scale_to_give_back(), scale));
-	changes.make(body, its_weight, 0.0);
+static void change(const Work<TWFreezeAction> &work, Node *body, const StringName &property, const Variant &value) {
+	change_for(work->for_seconds, work.machine, body, property, value);
 }
 
-static void switch_gravity_on(Node *body, const ChangesFor &changes) {
+static void switch_gravity_off(const Work<TWFreezeAction> &work, Node *body) {
+	const double up = its_way_up.read(body);
+	const Variant scale = std::copysign(double(value_underneath(body, its_weight)), up);
+	change(work, body, its_scale_to_give_back, body->get_meta(scale_to_give_back(), scale));
+	change(work, body, its_weight, 0.0);
+}
+
+static void switch_gravity_on(const Work<TWFreezeAction> &work, Node *body) {
 	const double scale = body->get_meta(scale_to_give_back());
-	changes.make(body, its_scale_to_give_back, Variant());
-	changes.make(body, its_weight, std::abs(scale));
+	change(work, body, its_scale_to_give_back, Variant());
+	change(work, body, its_weight, std::abs(scale));
 }
 
 static void change_body(Work<TWFreezeAction> &work) {
@@ -69,15 +74,14 @@ static void change_body(Work<TWFreezeAction> &work) {
 	if (!is_rigid_body(body)) {
 		return TW_WARN(work, _warn_freeze, body ? NO_BODY : NO_NODE, body);
 	}
-	const ChangesFor changes(body, work.machine, work->for_seconds);
 	switch (work->change) {
 		case Action::FREEZE:
 		case Action::UNFREEZE:
-			return changes.make(body, TW_NAME("freeze"), work->change == Action::FREEZE);
+			return change(work, body, TW_NAME("freeze"), work->change == Action::FREEZE);
 		case Action::GRAVITY_OFF:
-			return switch_gravity_off(body, changes);
+			return switch_gravity_off(work, body);
 		case Action::GRAVITY_ON:
-			return body->has_meta(scale_to_give_back()) ? switch_gravity_on(body, changes)
+			return body->has_meta(scale_to_give_back()) ? switch_gravity_on(work, body)
 														: TW_WARN(work, _warn_freeze, NOTHING_TO_PUT_BACK, body);
 	}
 }

@@ -1,6 +1,6 @@
 #include "kind/kind.hpp"
 #include "layer_names.hpp"
-#include "toolbox/nodes/claims.hpp"
+#include "toolbox/nodes/in_seconds.hpp"
 #include "toolbox/physics/changes.hpp"
 #include "toolbox/physics/collision_shapes.hpp"
 #include "toolbox/physics/waking.hpp"
@@ -102,9 +102,9 @@ static void switch_shapes(const Work<TWSetCollisionAction> &work, Node *node) {
 	if (shapes.is_empty()) {
 		return TW_WARN(work, _warn_set_collision, NO_SHAPE, node);
 	}
-	const ChangesFor changes(node, work.machine, work->for_seconds);
 	for (const Variant &shape : shapes) {
-		changes.make(as_node(shape), TW_NAME("disabled"), work->change == TWSetCollisionAction::DISABLE);
+		change_for(work->for_seconds, work.machine, as_node(shape), TW_NAME("disabled"),
+				work->change == TWSetCollisionAction::DISABLE);
 	}
 }
 
@@ -116,12 +116,11 @@ static void change_layers(const Work<TWSetCollisionAction> &work, Node *node) {
 	}
 	const bool adds = is_any_of(work->change, Action::ADD_COLLISION_LAYER, Action::ADD_COLLISION_MASK);
 	const char *layer = work->change < Action::ADD_COLLISION_MASK ? "collision_layer:%d" : "collision_mask:%d";
-	const ChangesFor changes(node, work.machine, work->for_seconds);
 	for (const Variant &body : bodies) {
 		about_to_leave(as_node(body));
 		for (int32_t i = 0; i < 32; i++) {
 			if (work->layers >> i & 1) {
-				changes.make(as_node(body), vformat(layer, i + 1), adds);
+				change_for(work->for_seconds, work.machine, as_node(body), vformat(layer, i + 1), adds);
 			}
 		}
 	}

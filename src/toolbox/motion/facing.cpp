@@ -2,8 +2,6 @@
 
 #include "base/name.hpp"
 
-#include "toolbox/nodes/saved_notes.hpp"
-
 #include <godot_cpp/classes/animated_sprite2d.hpp>
 #include <godot_cpp/classes/polygon2d.hpp>
 #include <godot_cpp/classes/sprite2d.hpp>
@@ -35,14 +33,6 @@ bool godot::faces_left(const Node *node) {
 	}
 	return false;
 }
-
-static const SavedNote facing(
-		"faces left",
-		[](Node *node) {
-			const StringName &mark = TW_NAME("tarnwick_faces_left");
-			return node->has_meta(mark) ? node->get_meta(mark) : Variant();
-		},
-		[](Node *node, const Variant &left) { node->set_meta(TW_NAME("tarnwick_faces_left"), left); });
 
 void godot::set_faces_left(Node *node, bool left) {
 	node->set_meta(TW_NAME("tarnwick_faces_left"), left);

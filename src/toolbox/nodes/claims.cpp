@@ -1,9 +1,7 @@
 #include "claims.hpp"
 
-#include "game_timer.hpp"
 #include "marks.hpp"
 #include "own_hand.hpp"
-#include "saved_notes.hpp"
 
 #include "toolbox/motion/placing.hpp"
 
@@ -12,9 +10,7 @@
 #include "base/nodes.hpp"
 #include "machine/machine_base.hpp"
 
-#include <godot_cpp/classes/engine.hpp>
 #include <godot_cpp/classes/scene_tree.hpp>
-#include <godot_cpp/classes/tween.hpp>
 #include <godot_cpp/core/math.hpp>
 
 #include <algorithm>
@@ -299,69 +295,6 @@ bool Claim::is_in_force() const {
 	bool found = false;
 	with_claimant(id, serial, [&](Object *, Claimed &, Claimant &) { found = true; });
 	return found;
-}
-
-// Claims that end in time.
-
-namespace {
-
-struct Timed {
-	StringName property;
-	Claim claim;
-	double seconds;
-	// The tween that ends it.
-	uint64_t time;
-
-	double rest() const {
-		const Tween *left = Object::cast_to<Tween>(ObjectDB::get_instance(time));
-		return left && claim.is_in_force() ? seconds - left->get_total_elapsed_time() : 0;
-	}
-};
-
-Beside<std::vector<Timed>> timed;
-
-// A list of properties, with what each is and for how long.
-const SavedNote for_a_while(
-		"for a while",
-		[](Node *node) {
-			Array all;
-			for (const Timed &one : timed.find(node) ? *timed.find(node) : std::vector<Timed>()) {
-				if (one.rest() > 0) {
-					all.push_back(Array::make(one.property, one.claim.value(), one.rest()));
-				}
-			}
-			return all.is_empty() ? Variant() : Variant(all);
-		},
-		[](Node *node, const Variant &saved) {
-			for (Timed &one : std::exchange(timed.of(node), {})) {
-				one.claim.end();
-			}
-			for (const Variant &entry : Array(saved)) {
-				const Array one = entry;
-				ChangesFor(node, nullptr, one[2]).make(node, one[0], one[1]);
-			}
-		});
-
-} // namespace
-
-ChangesFor::ChangesFor(Node *p_node, TWMachineBase *p_machine, double p_seconds) : seconds(p_seconds) {
-	if (p_seconds > 0 && (!p_machine || p_machine->is_inside_tree())) {
-		claims = std::make_shared<std::vector<Claim>>();
-		const auto end = [ended = claims](MainLoop *, const LateArguments &) { end_all(*ended); };
-		MainLoop *game = Engine::get_singleton()->get_main_loop();
-		time = after_seconds_of(p_node, p_machine, p_seconds, late_call(game, "For a while: over", end));
-	}
-}
-
-void ChangesFor::make(Node *p_node, const StringName &p_property, const Variant &p_value) const {
-	if (claims) {
-		claims->emplace_back(p_node, p_property, p_value);
-		std::vector<Timed> &all = timed.of(p_node);
-		all.erase(std::remove_if(all.begin(), all.end(), [](const Timed &one) { return one.rest() <= 0; }), all.end());
-		all.push_back({ p_property, claims->back(), seconds, time });
-	} else {
-		change_for_good(p_node, p_property, p_value);
-	}
 }
 
 // For good.

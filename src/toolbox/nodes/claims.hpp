@@ -68,24 +68,6 @@ private:
 // The last first.
 void end_all(std::vector<Claim> &r_claims);
 
-// For a setting that says how many seconds of the node's own time a change lasts, whatever has become of the state by
-// then. 0 is for good. The node may also be the one that holds all that is changed. A saved scene keeps what is left.
-//     const ChangesFor changes(body, work.machine, work->for_seconds);
-//     changes.make(body, TW_NAME("gravity_scale"), 0.0);
-class ChangesFor {
-public:
-	// No machine has done what was saved.
-	ChangesFor(Node *p_node, TWMachineBase *p_machine, double p_seconds);
-
-	void make(Node *p_node, const StringName &p_property, const Variant &p_value) const;
-
-private:
-	// Null when they are for good.
-	std::shared_ptr<std::vector<Claim>> claims;
-	double seconds;
-	uint64_t time = 0;
-};
-
 // The value that stays when all claims have ended, and a change of it. Both are for any property, claimed or not, that
 // says nothing of where a node is: for those see change_or_move_for_good().
 Variant value_underneath(const Object *p_object, const StringName &p_property);

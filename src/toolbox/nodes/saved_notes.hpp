@@ -1,9 +1,12 @@
 #pragma once
 
+#include "base/beside.hpp"
 #include "base/enrolled.hpp"
 #include "base/name.hpp"
 
 #include <godot_cpp/classes/node.hpp>
+
+#include <functional>
 
 namespace godot {
 
@@ -13,14 +16,30 @@ namespace godot {
 class SavedNote : public Enrolled<SavedNote> {
 public:
 	// Nil where there is nothing to tell.
-	using Read = Variant (*)(Node *p_node);
-	using Write = void (*)(Node *p_node, const Variant &p_value);
+	using Read = std::function<Variant(Node *p_node)>;
+	using Write = std::function<void(Node *p_node, const Variant &p_value)>;
 
-	SavedNote(const char *p_name, Read p_read, Write p_write) : name(p_name), read(p_read), write(p_write) {}
+	SavedNote(const char *p_name, const Read &p_read, const Write &p_write) :
+			name(p_name), read(p_read), write(p_write) {}
 
 	const char *const name;
 	const Read read;
 	const Write write;
+};
+
+// What only needs to be remembered.
+//     static SavedMemory first_places("first place");
+//     first_places.of(node) = node->get("position");
+struct SavedMemory : SavedNote, Beside<Variant> {
+	explicit SavedMemory(const char *p_name) :
+			SavedNote(
+					p_name, [this](Node *node) { return known_of(node); },
+					[this](Node *node, const Variant &value) { of(node) = value; }) {}
+
+	Variant known_of(const Node *p_node) {
+		const Variant *known = find(p_node);
+		return known ? *known : Variant();
+	}
 };
 
 } // namespace godot

@@ -109,10 +109,15 @@ func _go_back(saved: Dictionary, as_it_begins: bool) -> void:
 			node.queue_free()
 	_connect()
 	_join()
-	if as_it_begins:
-		# Those who waited begin. With its own mode they would take each other for switched off meanwhile.
-		_scene.process_mode = Node.PROCESS_MODE_PAUSABLE
+	# Its mode comes last, as those who waited begin by that, and may change the scene itself.
+	var settings: Dictionary = _saved["."].record.get_or_add("settings", {})
+	var its_mode: Variant = settings.get("process_mode", Text.of(_saved["."].original.process_mode, _scene))
+	settings.process_mode = Text.of(_scene.process_mode, _scene)
 	_put_back(".")
+	if as_it_begins:
+		# With its own mode they would take each other for switched off meanwhile.
+		_scene.process_mode = Node.PROCESS_MODE_PAUSABLE
+	_scene.process_mode = Text.given_back(its_mode, _there)
 	CarryOver.go_on(_asking)
 	Music.go_on_with(_scene.get_tree(), Text.given_back(saved.music, _there))
 

@@ -31,7 +31,6 @@ class TWPatrolAction : public WalkingAction {
 		int64_t progress = 0;
 		int64_t step = 1;
 		bool is_there = false;
-		double waited = 0;
 		// Where the markers lay, by their ids, that lie under the body itself, as in a scene of its own. They would run
 		// away with it.
 		std::unordered_map<uint64_t, Vector3> lay;
@@ -168,11 +167,13 @@ static void start(Work<TWPatrolAction> &work) {
 			(void)place_of(work, body, marker);
 		}
 	}
-	// Whoever left at a marker, to do something there, has waited for long enough.
 	const Node *reached = work.node_in(work->reached_variable());
 	if (reached && !round.is_empty() && reached == marker_in_turn(work, round)) {
 		work.own().is_there = true;
-		work.own().waited = Math::INF;
+		if (!work.machine->goes_on_from_a_save()) {
+			// Whoever left at a marker, to do something there, has waited for long enough.
+			work.progress() = work->wait_at_each;
+		}
 	}
 }
 
@@ -193,8 +194,7 @@ static void patrol(Work<TWPatrolAction> &work, double delta) {
 	const Walker walker(work, body, delta);
 	auto &own = work.own();
 	if (own.is_there) {
-		own.waited += delta;
-		if (!work.is_over(own.waited, work->wait_at_each)) {
+		if (!work.is_over(work.progress() += delta, work->wait_at_each)) {
 			return walker.stand_still();
 		}
 		own.is_there = false;
@@ -211,7 +211,7 @@ static void patrol(Work<TWPatrolAction> &work, double delta) {
 		return head_for_next(work, round.size());
 	}
 	own.is_there = true;
-	own.waited = 0;
+	work.progress() = 0;
 	if (work.store(work->reached_variable(), held.get())) {
 		work.send(work->reached_event, held.get());
 	}

@@ -200,6 +200,9 @@ static void dash_on(const Work<TWDashAction> &work, Body &body, double delta) {
 }
 
 static void go_on(Work<TWDashAction> &work, double delta) {
+	if (work.machine->is_finished(work.index)) {
+		return;
+	}
 	Node *node = work.node(work->body_path);
 	const bool is_character = with_character(node, [&](auto &body) {
 		if (!body.is_inside_tree()) {

@@ -29,7 +29,7 @@ static func of(node: Node, original: Node, scene: Node) -> Dictionary:
 ## `there` has everybody by his place in the scene.
 static func put_back(record: Dictionary, node: Node, original: Node, there: Dictionary) -> void:
 	if record.has("machine"):
-		CarryOver.prepare(node, Text.given_back(record.machine, there))
+		CarryOver.going_on[node] = Text.given_back(record.machine, there)
 	if node is TWMachine or node is CanvasLayer or not original:
 		return
 	if node is RigidBody2D:

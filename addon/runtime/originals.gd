@@ -65,9 +65,8 @@ static func _looks_of(node: Node) -> Array:
 
 ## The one whom he was copied from, or what his file has.
 func _from_elsewhere(node: Node) -> Node:
-	var first: Variant = TWMachine.native_helper(&"copied_from", [node])
-	var copied := at(first) if first else null
-	return copied if copied else at([node.scene_file_path, "."])
+	var first: Variant = TWMachine.native_helper(&"unlike", [node, node, []]).get("copied from")
+	return at(first if first else [node.scene_file_path, "."])
 
 
 ## With all who are below him.

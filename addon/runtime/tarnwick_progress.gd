@@ -19,7 +19,7 @@ static func of(machine: TWMachine) -> Array:
 				# What it does at once may have led somebody else to save.
 				if action.finishes_as_it_starts() and not _lasts(action) and not action is TWSaveGameAction:
 					state[1][i] = true
-			elif action is TWChangeSceneAction and state[0] == leading_on or (
+			elif action is TWGrabFocusAction or action is TWChangeSceneAction and state[0] == leading_on or (
 					action is TWPauseGameAction and action.what != TWPauseGameAction.RESUME and machine.get_tree().paused):
 				# These are the game's, and nothing in the scene tells of them.
 				state[1][i] = false

@@ -21,8 +21,6 @@ var _originals: Originals
 var _saved := {}
 ## Who is at each of these places now, or comes there, as the others may look for him.
 var _there := {}
-## Whoever has been elsewhere since keeps what he brings.
-var _as_they_are := []
 
 
 static func save(saving: TWMachine, path: String) -> bool:
@@ -140,23 +138,22 @@ func _who_comes(original: Node) -> Node:
 
 ## `saved_in` is the visit.
 func _set_up(saved_in: String) -> void:
+	# Whoever has been elsewhere since keeps what he brings.
+	var as_they_are := []
 	for place: String in _there:
 		var machine := _there[place] as TWMachine
 		if not machine or not _saved[place].record.has("machine"):
 			continue
 		if CarryOver.has_been_elsewhere_since(machine, saved_in):
-			_as_they_are.append_array([machine] + CarryOver.bags_of(machine))
+			as_they_are.append_array([machine] + CarryOver.bags_of(machine))
 		elif machine.is_running() and machine != _asking:
 			machine.stop()
 	# Inner ones first: a machine in a room that is switched on by this has to know already where it goes on.
 	var places := _there.keys()
 	places.reverse()
-	places.map(_put_back)
-
-
-func _put_back(place: String) -> void:
-	if not _there[place] in _as_they_are:
-		NodeRecord.put_back(_saved[place].record, _there[place], _saved[place].original, _there)
+	for place: String in places:
+		if not _there[place] in as_they_are:
+			NodeRecord.put_back(_saved[place].record, _there[place], _saved[place].original, _there)
 
 
 ## Whoever is made anew hears, and is heard by, whom he is connected to in the editor.

@@ -2,7 +2,6 @@
 
 #include "lists.hpp"
 
-#include <godot_cpp/core/math.hpp>
 #include <godot_cpp/core/object.hpp>
 #include <godot_cpp/core/type_info.hpp>
 

@@ -7,8 +7,6 @@
 #include <godot_cpp/core/property_info.hpp>
 #include <godot_cpp/variant/typed_array.hpp>
 
-#include <utility>
-
 namespace godot {
 
 // A field that is saved as it stands, with the accessors the engine asks for. peek_...() saves the copy that a getter

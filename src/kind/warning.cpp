@@ -5,7 +5,6 @@
 #include "base/values.hpp"
 
 #include <godot_cpp/classes/node.hpp>
-#include <godot_cpp/variant/utility_functions.hpp>
 
 #include <algorithm>
 

@@ -5,8 +5,6 @@
 
 #include <godot_cpp/templates/hash_map.hpp>
 
-#include <utility>
-
 namespace godot {
 
 enum class Told { ONCE_A_SLOT, EVERY_TIME };

@@ -4,11 +4,9 @@
 #include "design/action.hpp"
 
 #include <godot_cpp/classes/resource.hpp>
-#include <godot_cpp/templates/hash_map.hpp>
 #include <godot_cpp/templates/local_vector.hpp>
 
 #include <memory>
-#include <optional>
 #include <utility>
 
 namespace godot {

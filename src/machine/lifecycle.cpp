@@ -123,16 +123,6 @@ static std::optional<double> time_passed(const Run &p_run, uint32_t p_slot) {
 	return passed;
 }
 
-// What has ended as it began may still get updates, or hold something that its exit ends. What the state had to wait
-// for is over.
-static bool is_over(const Run &p_run, uint32_t p_slot) {
-	const CompiledAction &action = p_run.actions->slots[p_slot];
-	const ActionSlot &slot = p_run.slots[p_slot];
-	const bool lasts = (action.wants_updates && action.works_after_finishing) ||
-			(action.has_exit && slot.memory.holds_any()) || time_passed(p_run, p_slot);
-	return slot.finished && (slot.was_waited_for || !lasts);
-}
-
 // How far the active states are, for resume(): each with its actions, whether it has said that it is finished, for how
 // long it has been active, and which state and event led to it. Of an action whether it is over, or a number if it has
 // begun and isn't.
@@ -141,15 +131,21 @@ Array Interpreter::progress() const {
 	each_run(root, [&](const Run &run) {
 		Array actions_now;
 		for (uint32_t i = 0; i < run.slots.size(); i++) {
+			const CompiledAction &action = run.actions->slots[i];
 			const ActionSlot &slot = run.slots[i];
+			const std::optional<double> passed = time_passed(run, i);
+			// What has ended as it began may still get updates, or hold something that its exit ends. What the state
+			// had to wait for is over.
+			const bool lasts = (action.wants_updates && action.works_after_finishing) ||
+					(action.has_exit && slot.memory.holds_any()) || passed;
+			const bool is_over = slot.finished && (slot.was_waited_for || !lasts);
 			// Of what this one has begun something isn't there yet.
 			const bool is_awaited = run.is_held_back && (i + 1 == run.slots.size() || !run.slots[i + 1].entered);
-			const bool has_begun = slot.entered && !is_awaited;
-			if (has_begun && !is_over(run, i)) {
-				const Progress *counted = slot.memory.find<Progress>();
-				actions_now.push_back(time_passed(run, i).value_or(counted ? counted->so_far : slot.since_update));
+			if (!slot.entered || is_awaited || is_over) {
+				actions_now.push_back(slot.entered && !is_awaited);
 			} else {
-				actions_now.push_back(has_begun);
+				const Progress *counted = slot.memory.find<Progress>();
+				actions_now.push_back(passed.value_or(counted ? counted->so_far : slot.since_update));
 			}
 		}
 		states_now.push_back(

@@ -4,7 +4,6 @@
 #include "design/stored.hpp"
 
 #include <godot_cpp/classes/time.hpp>
-#include <godot_cpp/core/class_db.hpp>
 
 using namespace godot;
 

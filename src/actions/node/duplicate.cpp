@@ -125,12 +125,6 @@ static Node *copy_branch(Node *original) {
 // Of each copy, the scene's file and the place in it of the node that all of it is copied from.
 static SavedMemory copied("copied from");
 
-static Variant copied_from(Node *node) {
-	return copied.known_of(node);
-}
-
-static const NativeHelperEntry copied_from_entry("copied_from", helper_of<&copied_from>);
-
 static void make_copy(Work<TWDuplicateAction> &work, Node *original) {
 	const HeldNode held(original);
 	// The scripts in the branch run as their copies are made.
@@ -147,7 +141,7 @@ static void make_copy(Work<TWDuplicateAction> &work, Node *original) {
 			placed.set_position(as_vector_of(placed, original->get(TW_NAME("position"))) + offset);
 		}
 	});
-	Variant first = copied_from(original);
+	Variant first = copied.known_of(original);
 	if (const Node *owner = first.booleanize() ? nullptr : original->get_owner()) {
 		first = Array::make(owner->get_scene_file_path(), String(owner->get_path_to(original)));
 	}

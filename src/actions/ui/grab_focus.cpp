@@ -1,5 +1,4 @@
 #include "kind/kind.hpp"
-#include "toolbox/nodes/saved_notes.hpp"
 
 #include <godot_cpp/classes/scroll_container.hpp>
 
@@ -74,22 +73,6 @@ static void grab_focus(Work<TWGrabFocusAction> &work) {
 	scroll_to_later(control);
 	control->grab_focus(false);
 }
-
-static Variant has_focus(Node *node) {
-	const Control *control = as_class<Control>(node);
-	return control && control->has_focus() ? Variant(true) : Variant();
-}
-
-static void give_focus(Node *node, const Variant &has_it) {
-	Control *control = as_class<Control>(node);
-	if (control && control->is_inside_tree() && bool(has_it)) {
-		addon::input.call(TW_NAME("let_pads_accept"));
-		control->grab_focus(false);
-	}
-}
-
-// A menu that is worked with a pad is at a stand without.
-static const SavedNote focus("the focus", &has_focus, &give_focus);
 
 TW_DESCRIBE(TWGrabFocusAction) {
 	kind.script("focus_control");

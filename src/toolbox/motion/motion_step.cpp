@@ -309,7 +309,7 @@ void godot::move_undriven(const TWMachineBase &machine, Node &body, bool falls, 
 void godot::note_thrown(const Node &body, const Variant &velocity) {
 	KnownBody &known = KnownBody::of(body);
 	known.thrown = { velocity };
-	known.is_thrown = true;
+	known.is_thrown = is_vector(velocity);
 }
 
 // In a saved scene.
@@ -319,17 +319,12 @@ static const SavedNote flying(
 			const KnownBody *known = KnownBody::find(*body);
 			return known && known->is_thrown ? known->thrown.velocity : Variant();
 		},
-		[](Node *body, const Variant &velocity) {
-			note_thrown(*body, velocity);
-			KnownBody::of(*body).is_thrown = velocity.get_type() != Variant::NIL;
-		});
+		[](Node *body, const Variant &velocity) { note_thrown(*body, velocity); });
 static const SavedNote looking(
 		"last way", [](Node *body) { return heading.all().get(int64_t(body->get_instance_id()), Variant()); },
 		[](Node *body, const Variant &way) {
 			if (is_vector(way)) {
 				heading.all()[int64_t(body->get_instance_id())] = way;
-			} else {
-				heading.all().erase(int64_t(body->get_instance_id()));
 			}
 		});
 

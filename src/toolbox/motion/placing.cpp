@@ -13,7 +13,6 @@
 
 #include <godot_cpp/classes/animatable_body2d.hpp>
 #include <godot_cpp/classes/animatable_body3d.hpp>
-#include <godot_cpp/core/math.hpp>
 
 using namespace godot;
 

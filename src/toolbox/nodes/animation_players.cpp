@@ -2,7 +2,6 @@
 
 #include "base/name.hpp"
 #include "base/values.hpp"
-#include "base/words.hpp"
 
 #include <godot_cpp/variant/utility_functions.hpp>
 

@@ -6,11 +6,9 @@
 #include "toolbox/motion/placing.hpp"
 
 #include "base/beside.hpp"
-#include "base/late_call.hpp"
 #include "base/nodes.hpp"
 #include "machine/machine_base.hpp"
 
-#include <godot_cpp/classes/scene_tree.hpp>
 #include <godot_cpp/core/math.hpp>
 
 #include <algorithm>

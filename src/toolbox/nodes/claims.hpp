@@ -4,7 +4,6 @@
 
 #include <godot_cpp/classes/node.hpp>
 
-#include <memory>
 #include <vector>
 
 namespace godot {

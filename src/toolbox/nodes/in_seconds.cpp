@@ -101,7 +101,6 @@ void InSeconds::begin(
 
 void godot::change_for(double p_seconds, TWMachineBase *p_machine, Node *p_node, const StringName &p_property,
 		const Variant &p_value) {
-	ERR_FAIL_NULL(p_node);
 	if (!(p_seconds > 0) || !p_machine->is_inside_tree()) {
 		return change_for_good(p_node, p_property, p_value);
 	}

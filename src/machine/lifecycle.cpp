@@ -1,5 +1,6 @@
 #include "base/late_call.hpp"
 #include "debugger.hpp"
+#include "design/kind_record.hpp"
 #include "interpreter.hpp"
 
 #include <godot_cpp/classes/engine.hpp>

@@ -89,16 +89,22 @@ func _go_back(saved: Dictionary, as_it_begins: bool) -> void:
 		faded_out.queue_free()
 	if not as_it_begins or not CarryOver.is_waiting():
 		CarryOver.take_up_the_game(saved)
-	var original := _originals.at(saved.root.from)
+	var root := _originals.at(saved.root.from)
 	# Those who wait for the scene begin with its own mode, so that comes last of all.
 	var settings: Dictionary = saved.root.get_or_add("settings", {})
-	var own_mode: Variant = settings.get("process_mode", Text.of(original.process_mode, _scene))
+	var own_mode: Variant = settings.get("process_mode", Text.of(root.process_mode, _scene))
 	settings.process_mode = Text.of(_scene.process_mode, _scene)
-	_list(".", original, saved.root)
+	_list(".", root, saved.root)
 	_find(_scene, ".")
 	for place: String in _saved:
-		if _saved[place].original and not _there.has(place) and _there.has(_saved[place].above):
-			_find(_who_comes(_saved[place].original), place)
+		var original: Node = _saved[place].original
+		if original and not _there.has(place) and _there.has(_saved[place].above):
+			# Somebody who is elsewhere now, or else a new one.
+			var comes: Node = _originals.of.find_key(original)
+			if not comes:
+				comes = original.duplicate(Node.DUPLICATE_GROUPS | Node.DUPLICATE_SCRIPTS | Node.DUPLICATE_USE_INSTANTIATION)
+				_originals.know(comes, original)
+			_find(comes, place)
 	_set_up(saved.get("visit", "") if as_it_begins else CarryOver.visit)
 	for node: Node in _originals.of:
 		# Who is left wasn't there. What code has made without a file stays.
@@ -125,15 +131,6 @@ func _find(node: Node, place: String) -> void:
 		if _originals.of.has(part) and _saved.has(its_place):
 			if not _originals.of[part] or _originals.of[part] == _saved[its_place].original:
 				_find(part, its_place)
-
-
-## Somebody who is elsewhere now, or else a new one.
-func _who_comes(original: Node) -> Node:
-	var comes: Node = _originals.of.find_key(original)
-	if not comes:
-		comes = original.duplicate(Node.DUPLICATE_GROUPS | Node.DUPLICATE_SCRIPTS | Node.DUPLICATE_USE_INSTANTIATION)
-		_originals.know(comes, original)
-	return comes
 
 
 ## `saved_in` is the visit.

@@ -4,6 +4,7 @@
 #include "switched_off.hpp"
 
 #include "base/lasting.hpp"
+#include "base/nodes.hpp"
 #include "base/physics_frame.hpp"
 #include "machine/game_clock.hpp"
 #include "machine/machine_base.hpp"

@@ -4,12 +4,15 @@
 #include "switched_off.hpp"
 
 #include "base/lasting.hpp"
+#include "base/late_call.hpp"
 #include "base/nodes.hpp"
 #include "base/physics_frame.hpp"
 #include "machine/game_clock.hpp"
 #include "machine/machine_base.hpp"
 
 #include <godot_cpp/classes/engine.hpp>
+#include <godot_cpp/classes/scene_tree.hpp>
+#include <godot_cpp/classes/scene_tree_timer.hpp>
 
 #include <algorithm>
 
@@ -26,6 +29,10 @@ struct Countdown {
 	bool in_physics;
 	Variant what;
 	Claim claim;
+	// Of what happens: it does so when the engine's own timers end.
+	Ref<SceneTreeTimer> timer;
+
+	double rest() const { return timer.is_valid() ? timer->get_time_left() : left; }
 };
 
 Lasting<std::vector<Countdown>> countdowns;
@@ -47,20 +54,15 @@ const EachFrame count_down(
 			const SceneTree *tree = Object::cast_to<SceneTree>(Engine::get_singleton()->get_main_loop());
 			const bool is_paused = tree && tree->is_paused();
 			const auto count = [&](Countdown &one) {
-				const Node *own = one.kind->happen ? nullptr : as_node(ObjectDB::get_instance(one.node));
+				const Node *own = as_node(ObjectDB::get_instance(one.node));
 				const bool stands_still =
 						is_put_aside(own) || (is_paused && !one.through_pause && !runs_through_pause(own));
 				if (one.in_physics == is_physics_frame() && !stands_still) {
 					one.left -= frame_seconds();
 				}
-				return is_time_over(0, one.left);
+				return one.timer.is_null() && is_time_over(0, one.left);
 			};
-			for (const Countdown &one : take_out(count)) {
-				Node *node = as_node(ObjectDB::get_instance(one.node));
-				if (node && one.kind->happen) {
-					one.kind->happen(node, one.what);
-				}
-			}
+			take_out(count);
 		},
 		true);
 
@@ -75,7 +77,7 @@ InSeconds::InSeconds(const char *p_name, Happen p_happen) :
 					Array all;
 					for (const Countdown &one : countdowns.get()) {
 						if (one.kind == this && one.node == node->get_instance_id()) {
-							all.push_back(Array::make(one.what, one.claim.value(), one.left));
+							all.push_back(Array::make(one.what, one.claim.value(), one.rest()));
 						}
 					}
 					return all.is_empty() ? Variant() : Variant(all);
@@ -95,9 +97,22 @@ InSeconds::InSeconds(const char *p_name, Happen p_happen) :
 
 void InSeconds::begin(
 		Node *p_node, double p_seconds, bool p_through_pause, const Variant &p_what, const Variant &p_value) const {
+	const uint64_t id = p_node->get_instance_id();
 	const Claim claim = happen ? Claim() : Claim(p_node, p_what, p_value);
-	countdowns.get().push_back(
-			{ this, p_node->get_instance_id(), p_seconds, p_through_pause, is_physics_frame(), p_what, claim });
+	Ref<SceneTreeTimer> timer;
+	if (happen) {
+		timer = Object::cast_to<SceneTree>(Engine::get_singleton()->get_main_loop())
+						->create_timer(p_seconds, p_through_pause);
+		timer->connect(TW_NAME("timeout"), late_call(p_node, "In some seconds", [=](Node *due, const LateArguments &) {
+			const auto is_due = [=](const Countdown &one) {
+				return one.kind == this && one.node == id && one.rest() <= 0;
+			};
+			for (const Countdown &one : take_out(is_due)) {
+				happen(due, one.what);
+			}
+		}));
+	}
+	countdowns.get().push_back({ this, id, p_seconds, p_through_pause, is_physics_frame(), p_what, claim, timer });
 }
 
 void godot::change_for(double p_seconds, TWMachineBase *p_machine, Node *p_node, const StringName &p_property,

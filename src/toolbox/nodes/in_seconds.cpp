@@ -55,12 +55,16 @@ const EachFrame count_down(
 			const bool is_paused = tree && tree->is_paused();
 			const auto count = [&](Countdown &one) {
 				const Node *own = as_node(ObjectDB::get_instance(one.node));
+				if (one.timer.is_valid()) {
+					// A timer tells nobody whose node has gone.
+					return !own;
+				}
 				const bool stands_still =
 						is_put_aside(own) || (is_paused && !one.through_pause && !runs_through_pause(own));
 				if (one.in_physics == is_physics_frame() && !stands_still) {
 					one.left -= frame_seconds();
 				}
-				return one.timer.is_null() && is_time_over(0, one.left);
+				return is_time_over(0, one.left);
 			};
 			take_out(count);
 		},

@@ -21,7 +21,6 @@ class TWSearchLastKnownAction : public WalkingAction {
 	struct Memory {
 		Variant place;
 		bool is_there = false;
-		double waited = 0;
 		// As it came.
 		double facing = 0;
 		bool faced_left = false;
@@ -62,12 +61,24 @@ static void give_up(const Work<TWSearchLastKnownAction> &work) {
 	work.finish();
 }
 
+static constexpr double furthest = Math::PI / 3;
+
 static double facing_of(const Node *body) {
 	if (const Node2D *flat = Object::cast_to<Node2D>(body)) {
 		return heading_2d(*flat);
 	}
 	const Node3D *solid = Object::cast_to<Node3D>(body);
 	return solid ? solid->get_global_rotation().y : 0.0;
+}
+
+// How far it looks to one side of how it faced when it came, from -1 to 1.
+static double swing_now(const Work<TWSearchLastKnownAction> &work) {
+	return Math::sin(work.progress() / MAX(work->look_around_for, 0.01) * Math::TAU);
+}
+
+static void stand_there(const Work<TWSearchLastKnownAction> &work, const Node *body) {
+	const double swing = swing_now(work);
+	work.own() = { work.own().place, true, facing_of(body) - swing * furthest, faces_left(body) != (swing < 0) };
 }
 
 static void go_there(const Work<TWSearchLastKnownAction> &work, Node *body, const Walker &walker, const Variant &place,
@@ -77,16 +88,13 @@ static void go_there(const Work<TWSearchLastKnownAction> &work, Node *body, cons
 	if (!is_over(walk_as_far_as_possible(work, body, walker, place, AtEdge::STEPS_OFF, headway, delta))) {
 		return;
 	}
-	auto &own = work.own();
-	own.is_there = true;
-	own.facing = facing_of(body);
-	own.faced_left = faces_left(body);
+	stand_there(work, body);
 	work.send(work->arrived_event);
 }
 
-// To one side of how it faced when it came, by a swing of -1 to 1.
-static void look_aside(const TWSearchLastKnownAction::Memory &own, Node *body, const Walker &walker, double swing) {
-	constexpr double furthest = Math::PI / 3;
+static void look_aside(const Work<TWSearchLastKnownAction> &work, Node *body, const Walker &walker) {
+	const auto &own = work.own();
+	const double swing = swing_now(work);
 	const double angle = own.facing + swing * furthest;
 	Node2D *flat = Object::cast_to<Node2D>(body);
 	const Placing placing(body);
@@ -101,13 +109,12 @@ static void look_aside(const TWSearchLastKnownAction::Memory &own, Node *body, c
 }
 
 static void look_around(const Work<TWSearchLastKnownAction> &work, Node *body, const Walker &walker, double delta) {
-	auto &own = work.own();
-	own.waited += delta;
+	work.progress() += delta;
 	walker.stand_still();
 	if (work->turn_to_face) {
-		look_aside(own, body, walker, Math::sin(own.waited / MAX(work->look_around_for, 0.01) * Math::TAU));
+		look_aside(work, body, walker);
 	}
-	if (work.is_over(own.waited, work->look_around_for)) {
+	if (work.is_over(work.progress(), work->look_around_for)) {
 		give_up(work);
 	}
 }
@@ -123,6 +130,9 @@ static void search(Work<TWSearchLastKnownAction> &work, double delta) {
 		return;
 	}
 	const Walker walker(work, body, delta);
+	if (!own.is_there && work.progress() > 0) {
+		stand_there(work, body);
+	}
 	if (own.is_there) {
 		look_around(work, body, walker, delta);
 	} else {

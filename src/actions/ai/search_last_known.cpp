@@ -20,10 +20,6 @@ class TWSearchLastKnownAction : public WalkingAction {
 
 	struct Memory {
 		Variant place;
-		bool is_there = false;
-		// As it came.
-		double facing = 0;
-		bool faced_left = false;
 	};
 
 	String summary_default() const override { return "Search where it was last seen"; }
@@ -61,24 +57,12 @@ static void give_up(const Work<TWSearchLastKnownAction> &work) {
 	work.finish();
 }
 
-static constexpr double furthest = Math::PI / 3;
-
 static double facing_of(const Node *body) {
 	if (const Node2D *flat = Object::cast_to<Node2D>(body)) {
 		return heading_2d(*flat);
 	}
 	const Node3D *solid = Object::cast_to<Node3D>(body);
 	return solid ? solid->get_global_rotation().y : 0.0;
-}
-
-// How far it looks to one side of how it faced when it came, from -1 to 1.
-static double swing_now(const Work<TWSearchLastKnownAction> &work) {
-	return Math::sin(work.progress() / MAX(work->look_around_for, 0.01) * Math::TAU);
-}
-
-static void stand_there(const Work<TWSearchLastKnownAction> &work, const Node *body) {
-	const double swing = swing_now(work);
-	work.own() = { work.own().place, true, facing_of(body) - swing * furthest, faces_left(body) != (swing < 0) };
 }
 
 static void go_there(const Work<TWSearchLastKnownAction> &work, Node *body, const Walker &walker, const Variant &place,
@@ -88,18 +72,19 @@ static void go_there(const Work<TWSearchLastKnownAction> &work, Node *body, cons
 	if (!is_over(walk_as_far_as_possible(work, body, walker, place, AtEdge::STEPS_OFF, headway, delta))) {
 		return;
 	}
-	stand_there(work, body);
+	// As it came.
+	work.kept() = Array::make(facing_of(body), faces_left(body));
 	work.send(work->arrived_event);
 }
 
-static void look_aside(const Work<TWSearchLastKnownAction> &work, Node *body, const Walker &walker) {
-	const auto &own = work.own();
-	const double swing = swing_now(work);
-	const double angle = own.facing + swing * furthest;
+// To one side of how it faced when it came, by a swing of -1 to 1.
+static void look_aside(const Array &came, Node *body, const Walker &walker, double swing) {
+	constexpr double furthest = Math::PI / 3;
+	const double angle = double(came.front()) + swing * furthest;
 	Node2D *flat = Object::cast_to<Node2D>(body);
 	const Placing placing(body);
 	if (flat && (walker.goes_sideways() || is_side_on(flat))) {
-		set_faces_left(flat, (swing < 0) != own.faced_left);
+		set_faces_left(flat, (swing < 0) != bool(came.back()));
 	} else if (flat) {
 		flat->set_rotation(real_t(rotation_for_heading_2d(*flat, angle)));
 	} else if (Node3D *solid = Object::cast_to<Node3D>(body)) {
@@ -109,20 +94,19 @@ static void look_aside(const Work<TWSearchLastKnownAction> &work, Node *body, co
 }
 
 static void look_around(const Work<TWSearchLastKnownAction> &work, Node *body, const Walker &walker, double delta) {
-	work.progress() += delta;
+	const double waited = work.progress() += delta;
 	walker.stand_still();
 	if (work->turn_to_face) {
-		look_aside(work, body, walker);
+		look_aside(work.kept(), body, walker, Math::sin(waited / MAX(work->look_around_for, 0.01) * Math::TAU));
 	}
-	if (work.is_over(work.progress(), work->look_around_for)) {
+	if (work.is_over(waited, work->look_around_for)) {
 		give_up(work);
 	}
 }
 
 static void search(Work<TWSearchLastKnownAction> &work, double delta) {
 	Node *body = work.node(work->body_path);
-	const auto &own = work.own();
-	const Variant place = own.place;
+	const Variant place = work.own().place;
 	if (!body || holds_nothing(place)) {
 		return give_up(work);
 	}
@@ -130,10 +114,7 @@ static void search(Work<TWSearchLastKnownAction> &work, double delta) {
 		return;
 	}
 	const Walker walker(work, body, delta);
-	if (!own.is_there && work.progress() > 0) {
-		stand_there(work, body);
-	}
-	if (own.is_there) {
+	if (!holds_nothing(work.kept())) {
 		look_around(work, body, walker, delta);
 	} else {
 		go_there(work, body, walker, place, delta);

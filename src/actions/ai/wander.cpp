@@ -1,7 +1,6 @@
 #include "base/dice.hpp"
 #include "headway.hpp"
 #include "toolbox/motion/navigation_map.hpp"
-#include "toolbox/nodes/saved_notes.hpp"
 
 using namespace godot;
 
@@ -98,15 +97,12 @@ Variant TWWanderAction::_somewhere(Node *body, const Variant &home) const {
 
 // The stroll.
 
-// Of each body where it was as the state was entered. A saved game has it, or he would move away a little by each.
-static SavedMemory homes("wanders around");
-
 static LaneSettings known_to_lane{ "body_path", "home_path", "radius", "speed", "arrive_within", "pause_for",
 	"random_extra_pause", "turn_to_face", "turn_speed", "falls" };
 
 // It knows nothing of meshes.
 static void try_the_lane(const Work<TWWanderAction> &work, Node *body) {
-	const Variant home = body ? homes.known_of(body) : Variant();
+	const Variant &home = work.kept();
 	const RID map = map_under(body);
 	if (holds_nothing(home) || !suits_the_lane(work, body, known_to_lane) || !lists_no_ground(map, is_2d(body)) ||
 			has_mesh(map, is_2d(body))) {
@@ -127,8 +123,8 @@ static void try_the_lane(const Work<TWWanderAction> &work, Node *body) {
 static void start(Work<TWWanderAction> &work) {
 	Node *body = work.node(work->body_path);
 	const Node *home = work->home_path.is_empty() ? body : work.node(work->home_path);
-	if (body && (!work.machine->goes_on_from_a_save() || holds_nothing(homes.known_of(body)))) {
-		homes.of(body) = home && home->is_inside_tree() ? position_of(home) : Variant();
+	if (holds_nothing(work.kept())) {
+		work.kept() = home && home->is_inside_tree() ? position_of(home) : Variant();
 	}
 	if (!home) {
 		TW_CALL(work, _warn_no_home, work.machine);
@@ -158,7 +154,7 @@ static void note_barrier(const Work<TWWanderAction> &work, const std::optional<V
 // There may be no place that isn't here, and none that will do.
 static Variant pick_place(const Work<TWWanderAction> &work, Node *body, const Walker &walker) {
 	constexpr int most_picks = 9;
-	const Variant home = homes.known_of(body);
+	const Variant home = work.kept();
 	Variant place;
 	for (int i = 0; i < most_picks; i++) {
 		place = TW_CALL(work, _somewhere, body, home);

@@ -1,7 +1,5 @@
 #include "ledge_probe.hpp"
 
-#include "toolbox/nodes/saved_notes.hpp"
-
 using namespace godot;
 
 class TWLedgeGrabAction : public CharacterAction {
@@ -15,11 +13,6 @@ class TWLedgeGrabAction : public CharacterAction {
 	StringName grabbed_event;
 	StringName no_ledge_event;
 
-	struct Memory {
-		// Until its first update, in which the body can be asked.
-		bool is_new = true;
-	};
-
 	String summary_default() const override {
 		return vformat("Climb a ledge up to %s higher", amount_in_line(reach_up, reach_up_variable));
 	}
@@ -28,10 +21,6 @@ class TWLedgeGrabAction : public CharacterAction {
 			"Ledge Grab on {machine}: {body} is not a character body, and only a CharacterBody2D or CharacterBody3D can climb a ledge.",
 			{ "body", name_or_nothing(body) })
 };
-
-// Of each body that climbs: the wall, which may be a lift's and take the ledge along, and from where to where as seen
-// from it.
-static SavedMemory climbs("climbs a ledge");
 
 template <typename Body>
 using Scenery = std::conditional_t<is_flat<Body>, Node2D, Node3D>;
@@ -60,7 +49,8 @@ static bool grab(const Work<TWLedgeGrabAction> &work, Body &body) {
 	}
 	const Scenery<Body> *wall = wall_met_by(body);
 	const VectorOf<Body> here = body.get_global_position();
-	climbs.of(&body) =
+	// The wall may be a lift's, and take the ledge along. Both places are then told as seen from it.
+	work.kept() =
 			wall ? Array::make(wall, wall->to_local(here), wall->to_local(*top)) : Array::make(Variant(), here, *top);
 	body.set_velocity(VectorOf<Body>());
 	return send_and_go_on(work, work->grabbed_event, body);
@@ -79,7 +69,7 @@ static void settle(Body &body, double delta) {
 template <class Body>
 static void climb(const Work<TWLedgeGrabAction> &work, Body &body, double delta) {
 	using Vector = VectorOf<Body>;
-	const Array way_up = climbs.known_of(&body);
+	const Array way_up = work.kept();
 	const auto *wall = way_up.is_empty() ? nullptr : Object::cast_to<Scenery<Body>>(object_in(way_up[0]));
 	if (way_up.size() != 3 || (!wall && way_up[0].get_type() == Variant::OBJECT)) {
 		return work.finish();
@@ -98,19 +88,21 @@ static void climb(const Work<TWLedgeGrabAction> &work, Body &body, double delta)
 			from + (way - across) * MIN(2 * share, real_t(1)) + across * MAX(2 * share - 1, real_t(0)));
 	body.set_velocity(Vector());
 	if (share >= 1) {
-		climbs.forget(&body);
 		settle(body, delta);
 		work.finish();
 	}
 }
 
 static void go_on(Work<TWLedgeGrabAction> &work, double delta) {
+	if (work.machine->is_finished(work.index)) {
+		return;
+	}
 	Node *node = work.node(work->body_path);
 	const bool is_character = with_character(node, [&](auto &body) {
 		if (!body.is_inside_tree()) {
 			// It may never come back.
 			work.finish();
-		} else if (!is_to_begin(work) || work.progress() > 0 || grab(work, body)) {
+		} else if (!holds_nothing(work.kept()) || grab(work, body)) {
 			climb(work, body, delta);
 		}
 	});

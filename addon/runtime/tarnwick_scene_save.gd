@@ -3,8 +3,8 @@ extends RefCounted
 ##
 ## The record of a node tells in what it is unlike its original in the file, and `below` what there is to tell of its
 ## children: null for one that has gone, and where it comes `from` if its parent doesn't have it in the file. Of what code has
-## made without a file only the machines are kept, as the code makes it again. Whether a layer is shown, and the one on which
-## somebody saves or loads, are no part of the scene.
+## made without a file only the machines are kept, as the code makes it again. The layer on which somebody saves or loads is no
+## part of the scene.
 
 const CarryOver := preload("tarnwick_carry_over.gd")
 const Music := preload("tarnwick_music.gd")
@@ -38,10 +38,26 @@ static func load_into(loading: TWMachine, path: String) -> Variant:
 	if not scene or not saved.has("root") or saved.root.from[0] != scene.scene_file_path:
 		return false
 	if not scene.is_node_ready():
-		scene.process_mode = Node.PROCESS_MODE_DISABLED
+		_switch_off(scene)
 		return ERR_BUSY
 	new(loading)._go_back(saved, scene.process_mode == Node.PROCESS_MODE_DISABLED)
 	return true
+
+
+## With that all bodies leave the physics, and forget what a joint holds. So those with joints stay there.
+static func _switch_off(scene: Node) -> void:
+	var joints := scene.find_children("*", "Joint2D", true, false) + scene.find_children("*", "Joint3D", true, false)
+	joints = joints.filter(func(joint: Node) -> bool: return joint.can_process())
+	scene.process_mode = Node.PROCESS_MODE_DISABLED
+	for joint: Node in joints:
+		var first: NodePath = joint.node_a
+		for body: Node in [joint.get_node_or_null(first), joint.get_node_or_null(joint.node_b)]:
+			if body is PhysicsBody2D:
+				PhysicsServer2D.body_set_space(body.get_rid(), body.get_world_2d().space)
+			elif body is PhysicsBody3D:
+				PhysicsServer3D.body_set_space(body.get_rid(), body.get_world_3d().space)
+		joint.node_a = ^""
+		joint.node_a = first
 
 
 func _init(asking: TWMachine) -> void:

@@ -90,8 +90,9 @@ static func _without_objects(value: Variant, scene: Node) -> Variant:
 		return {FILE: value.resource_path}
 	var made_of := {KIND: value.get_class()}
 	var blank: Resource = ClassDB.instantiate(value.get_class())
+	var changing: Dictionary = TWMachine.native_helper(&"saved_while_changing", [value])
 	for property in value.get_property_list():
-		var part: Variant = value.get(property.name)
+		var part: Variant = changing.get(property.name, value.get(property.name))
 		if property.usage & PROPERTY_USAGE_STORAGE and [part] != [blank.get(property.name)]:
 			made_of[property.name] = _without_objects(part, scene)
 	return made_of

@@ -48,4 +48,5 @@ static void set_property_or_note(Object *object, const StringName &name, const V
 }
 
 static const NativeHelperEntry unlike_entry("unlike", helper_of<&unlike>);
+static const NativeHelperEntry changing_entry("saved_while_changing", helper_of<&saved_while_changing>);
 static const NativeHelperEntry set_entry("set_property_or_note", helper_of<&set_property_or_note>);

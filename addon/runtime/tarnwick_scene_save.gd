@@ -28,7 +28,9 @@ static func save(saving: TWMachine, path: String) -> bool:
 	if not scene or not scene.scene_file_path:
 		return false
 	var root := new(saving)._record_of(scene).merged({from = [scene.scene_file_path, "."]})
-	return Text.write(path, {root = root, music = Text.of(Music.track(), scene)}.merged(CarryOver.state_of_the_game(scene)))
+	var background := RenderingServer.get_default_clear_color()
+	return Text.write(path, {root = root, music = Text.of(Music.track(), scene), background = Text.of(background, scene)}.merged(
+			CarryOver.state_of_the_game(scene)))
 
 
 ## Others may still join a scene that is beginning. So it is loaded once they have, and nobody begins before that.
@@ -136,6 +138,8 @@ func _go_back(saved: Dictionary, as_it_begins: bool) -> void:
 	Text.put(_scene, &"process_mode", Text.given_back(own_mode, _there))
 	CarryOver.go_on(_asking)
 	Music.go_on_with(_scene.get_tree(), Text.given_back(saved.music, _there))
+	if saved.has("background"):
+		RenderingServer.set_default_clear_color(Text.given_back(saved.background, _there))
 
 
 ## Takes him for who was at that place, and those below him who are where they were saved, or whom code has made there again.

@@ -79,7 +79,7 @@ func _record_of(node: Node) -> Dictionary:
 			var record := _record_of(part)
 			var its_own: Node = _originals.of[part]
 			if its_own and its_own != Originals.part(original, part.name):
-				record.from = Originals.place_of(its_own)
+				record.from = _originals.place_of(its_own)
 			if record:
 				below[part.name] = record
 	return NodeRecord.of(node, original, _scene).merged({below = below} if below else {})

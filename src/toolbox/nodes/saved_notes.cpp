@@ -7,6 +7,8 @@
 
 using namespace godot;
 
+SavedMemory godot::made_from("made from");
+
 // In what a node is unlike its original for good, and its notes. A script would take long to ask thousands of nodes.
 static Dictionary unlike(Node *node, Node *original, const Array &properties) {
 	Dictionary found;

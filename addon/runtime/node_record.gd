@@ -45,11 +45,8 @@ static func put_back(record: Dictionary, node: Node, original: Node, there: Dict
 		if not settings.has(setting) and not setting.begins_with("its ") and Text.can_hold(original.get(setting)):
 			Text.put(node, setting, original.get(setting))
 	for setting: StringName in settings:
-		if setting in [&"node_a", &"node_b"]:
-			# A joint takes hold of bodies where they are, so they go first.
-			node.set_deferred(setting, Text.given_back(settings[setting], there))
 		# What is as it was stays the same one.
-		elif settings[setting] != Text.of(node.get(setting), there["."]):
+		if settings[setting] != Text.of(node.get(setting), there["."]):
 			Text.put(node, setting, Text.given_back(settings[setting], there))
 	var groups: Array = record.get("groups", _groups_of(original))
 	for group: StringName in _groups_of(node) + groups:

@@ -103,8 +103,11 @@ func _list(place: String, original: Node, record: Dictionary, above := "") -> vo
 func _go_back(saved: Dictionary, as_it_begins: bool) -> void:
 	var faded_out := _scene.get_node_or_null(^"/root/TarnwickScreenFade")
 	if faded_out:
-		# Whoever died behind it is no longer there to fade the screen in again.
+		# Whoever died behind it is no longer there to fade the screen in again. A fade that goes on has one of its own.
+		faded_out.name = "Leaving"
 		faded_out.queue_free()
+	if saved.has("background"):
+		RenderingServer.set_default_clear_color(Text.given_back(saved.background, {}))
 	if not as_it_begins or not CarryOver.is_waiting():
 		CarryOver.take_up_the_game(saved)
 	var root := _originals.at(saved.root.from)
@@ -123,6 +126,9 @@ func _go_back(saved: Dictionary, as_it_begins: bool) -> void:
 				comes = original.duplicate(Node.DUPLICATE_GROUPS | Node.DUPLICATE_SCRIPTS | Node.DUPLICATE_USE_INSTANTIATION)
 				_originals.know(comes, original)
 			_find(comes, place)
+	if TWPauseGameAction._kept_running().keys().any(func(id: int) -> bool: return instance_from_id(id) in _there.values()):
+		# Who has paused the game is back where he was. A menu that isn't part of the scene goes on with that.
+		TWPauseGameAction.resume(_scene.get_tree())
 	_set_up(saved.get("visit", "") if as_it_begins else CarryOver.visit)
 	for node: Node in _originals.of:
 		# Who is left wasn't there. What code has made without a file stays.
@@ -138,8 +144,6 @@ func _go_back(saved: Dictionary, as_it_begins: bool) -> void:
 	Text.put(_scene, &"process_mode", Text.given_back(own_mode, _there))
 	CarryOver.go_on(_asking)
 	Music.go_on_with(_scene.get_tree(), Text.given_back(saved.music, _there))
-	if saved.has("background"):
-		RenderingServer.set_default_clear_color(Text.given_back(saved.background, _there))
 
 
 ## Takes him for who was at that place, and those below him who are where they were saved, or whom code has made there again.

@@ -24,7 +24,19 @@ static func of(machine: TWMachine) -> Array:
 					action is TWPauseGameAction and action.what != TWPauseGameAction.RESUME and machine.get_tree().paused):
 				# He still keeps watch. The others are the game's, and nothing in the scene tells of them.
 				state[1][i] = false
-		state[0] = state[0].state_name
+	var names := _by_name(machine)
+	return states.map(func(state: Array) -> Array:
+		return [names.find_key(state[0])] + state.slice(1, 4) + [names.find_key(state[4]), state[5]])
+
+
+## Those in different places may share a name. The first has it as it is.
+static func _by_name(machine: TWMachine) -> Dictionary:
+	var states := {}
+	for state: TWMachineState in machine.all_states():
+		var name: String = state.state_name
+		while states.has(name):
+			name += "'"
+		states[name] = state
 	return states
 
 
@@ -49,7 +61,7 @@ static func _leaves(machine: TWMachine) -> bool:
 ## For a state of which no more is known. What lasts as long as it does begins anew.
 static func _as_it_was_left(state: TWMachineState, had_finished: bool) -> Array:
 	return [state, state.actions.map(func(action: TWMachineAction) -> bool:
-		return action and (had_finished or action.finishes_as_it_starts()) and not _lasts(action)), had_finished, 0.0, &"", &""]
+		return action and (had_finished or action.finishes_as_it_starts()) and not _lasts(action)), had_finished, 0.0, null, &""]
 
 
 static func _lasts(action: TWMachineAction) -> bool:
@@ -57,9 +69,10 @@ static func _lasts(action: TWMachineAction) -> bool:
 
 
 static func go_on(machine: TWMachine, states: Array) -> void:
+	var named := _by_name(machine)
 	machine._core_resume(states.map(func(saved: Variant) -> Variant:
 		# Older games have only names, in brackets where all was done.
-		var state := machine.find_state(saved[0] if saved is Array else saved)
+		var state: TWMachineState = named.get(saved[0] if saved is Array else saved)
 		if saved is Array and state:
-			return _as_it_was_left(state, true) if saved.size() == 1 else [state] + saved.slice(1)
+			return _as_it_was_left(state, true) if saved.size() == 1 else [state] + saved.slice(1, 4) + [named.get(saved[4]), saved[5]]
 		return state))

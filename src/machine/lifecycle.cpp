@@ -151,7 +151,7 @@ Array Interpreter::progress() const {
 		}
 		states_now.push_back(
 				Array::make(run.state.resource(), actions_now, run.told_finished, clock.now() - run.entered_at,
-						run.previous_state ? run.previous_state->name() : StringName(), run.entered_by.get()));
+						run.previous_state.resource(), run.entered_by.get()));
 	});
 	return states_now;
 }
@@ -181,7 +181,7 @@ void Interpreter::resume_run(Run &r_run, const Array &p_saved) {
 		}
 		r_run.told_finished = state_then[2];
 		r_run.entered_at -= double(state_then[3]);
-		r_run.previous_state = HeldState(machine->find_state(state_then[4]).ptr());
+		r_run.previous_state = HeldState(Ref<Resource>(state_then[4]).ptr());
 		r_run.entered_by = LastingName(StringName(state_then[5]));
 	}
 }

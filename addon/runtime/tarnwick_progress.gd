@@ -1,32 +1,53 @@
 extends RefCounted
 ## How far the states of a machine are, in a saved scene. What an action had done isn't done again.
 ##
-## Whoever saves goes on behind that. If he leaves the scene there, he is back where he came from.
-
-## The state that leads to another scene. It goes on until that is there.
-static var leading_on: TWMachineState
+## Whoever saves goes on behind that. If that only leads out of the scene, he is back where he last waited for an event.
 
 
 ## Of each state its name and what else _core_progress() tells of it. A machine that hasn't begun yet has none.
 static func of(machine: TWMachine) -> Array:
 	var states := machine._core_progress()
-	if machine.previous_state() and _leaves(machine):
-		states.push_front(_as_it_was_left(machine.previous_state(), machine.last_event() == &"FINISHED"))
-	for state: Array in states:
-		for i in state[1].size():
-			var action: Object = state[0].actions[i]
-			if state[1][i] is float:
-				# What it does at once may have led somebody else to save.
-				if action.finishes_as_it_starts() and not _lasts(action) and not action is TWSaveGameAction:
-					state[1][i] = true
-			elif action is TWLookForTargetAction or action is TWGrabFocusAction or (
-					action is TWChangeSceneAction and state[0] == leading_on) or (
-					action is TWPauseGameAction and action.what != TWPauseGameAction.RESUME and machine.get_tree().paused):
-				# He still keeps watch. The others are the game's, and nothing in the scene tells of them.
-				state[1][i] = false
 	var names := _by_name(machine)
+	var waited_in: TWMachineState = states[0][6] if states else null
+	var back: TWMachineState = waited_in if waited_in else machine.previous_state()
+	if back and (_leads_out(machine, waited_in != null) if machine.still_here() else _is_led_out(machine, states)):
+		states = names.values().filter(func(state: TWMachineState) -> bool: return state.contains(back)).map(
+				_as_it_was_left.bind(not waited_in)) + states
 	return states.map(func(state: Array) -> Array:
 		return [names.find_key(state[0])] + state.slice(1, 4) + [names.find_key(state[4]), state[5]])
+
+
+## Whoever saves, in this state or those that follow by themselves. Without an event he may still have a game before him there.
+static func _leads_out(machine: TWMachine, was_led_by_an_event: bool) -> bool:
+	var state: TWMachineState = machine.running_state()
+	var events := [&"FINISHED"]
+	for action in state.actions:
+		if action is TWSaveGameAction:
+			events.append(action.worked_event)
+	var way := []
+	while state and state not in way:
+		if state.actions.any(func(action: Object) -> bool: return action is TWChangeSceneAction or action is TWQuitGameAction):
+			return true
+		way.append(state)
+		var ways_on := state.transitions.filter(func(way_on: Object) -> bool: return way_on and way_on.event in events)
+		var goes_on := way.size() == 1 or was_led_by_an_event and state.transitions.size() == 1
+		state = machine.find_state(ways_on[0].to_state) if ways_on and goes_on else null
+	return false
+
+
+## While somebody else saves. One that had finished leads on again.
+static func _is_led_out(machine: TWMachine, states: Array) -> bool:
+	return machine.last_event() != &"FINISHED" and states.any(func(state: Array) -> bool:
+		return range(state[1].size()).any(func(i: int) -> bool:
+			return state[1][i] is float and state[0].actions[i] is TWChangeSceneAction))
+
+
+## For a state of which no more is known. What lasts as long as it does begins anew.
+static func _as_it_was_left(state: TWMachineState, had_finished: bool) -> Array:
+	return [state, state.actions.map(func(action: TWMachineAction) -> Variant:
+		var lasts := action and (action.has_exit() or action.has_update() and action.works_after_finishing() or
+				action.begins_anew(Engine.get_main_loop()))
+		return 0.0 if lasts else action and (had_finished or action.finishes_as_it_starts())), had_finished, 0.0, null, &""]
 
 
 ## Those in different places may share a name. The first has it as it is.
@@ -38,34 +59,6 @@ static func _by_name(machine: TWMachine) -> Dictionary:
 			name += "'"
 		states[name] = state
 	return states
-
-
-## Who saves does so there, or in the state that follows.
-static func _leaves(machine: TWMachine) -> bool:
-	var state: TWMachineState = machine.running_state()
-	if not machine.still_here():
-		# One that had finished leads on again.
-		return state == leading_on and machine.last_event() != &"FINISHED"
-	var events := [&"FINISHED"]
-	for action in state.actions:
-		if action is TWSaveGameAction:
-			events.append(action.worked_event)
-	var there := state.actions.duplicate()
-	for transition in state.transitions:
-		var next: TWMachineState = machine.find_state(transition.to_state) if transition else null
-		if next and transition.event in events:
-			there.append_array(next.actions)
-	return there.any(func(action: Object) -> bool: return action is TWChangeSceneAction or action is TWQuitGameAction)
-
-
-## For a state of which no more is known. What lasts as long as it does begins anew.
-static func _as_it_was_left(state: TWMachineState, had_finished: bool) -> Array:
-	return [state, state.actions.map(func(action: TWMachineAction) -> bool:
-		return action and (had_finished or action.finishes_as_it_starts()) and not _lasts(action)), had_finished, 0.0, null, &""]
-
-
-static func _lasts(action: TWMachineAction) -> bool:
-	return action.has_exit() or action.has_update() and action.works_after_finishing()
 
 
 static func go_on(machine: TWMachine, states: Array) -> void:

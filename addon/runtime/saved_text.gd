@@ -64,8 +64,11 @@ static func given_back(text: Variant, there: Dictionary) -> Variant:
 	return _with_objects(JSON.to_native(text), there)
 
 
-## A list keeps the type that it has there.
+## A list keeps the type that it has there. A joint takes hold of bodies where they are, so that comes once all are back.
 static func put(object: Object, setting: StringName, value: Variant) -> void:
+	if setting in [&"node_a", &"node_b"]:
+		object.set_deferred(setting, value)
+		return
 	var now: Variant = object.get(setting)
 	if value is Array and now is Array:
 		now = now.duplicate()
@@ -90,8 +93,9 @@ static func _without_objects(value: Variant, scene: Node) -> Variant:
 		return {FILE: value.resource_path}
 	var made_of := {KIND: value.get_class()}
 	var blank: Resource = ClassDB.instantiate(value.get_class())
+	var changing: Dictionary = TWMachine.native_helper(&"saved_while_changing", [value])
 	for property in value.get_property_list():
-		var part: Variant = value.get(property.name)
+		var part: Variant = changing.get(property.name, value.get(property.name))
 		if property.usage & PROPERTY_USAGE_STORAGE and [part] != [blank.get(property.name)]:
 			made_of[property.name] = _without_objects(part, scene)
 	return made_of

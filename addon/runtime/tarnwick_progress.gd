@@ -17,21 +17,20 @@ static func of(machine: TWMachine) -> Array:
 		return [names.find_key(state[0])] + state.slice(1, 4) + [names.find_key(state[4]), state[5]])
 
 
-## Whoever saves, in this state or those that follow by themselves. Without an event he may still have a game before him there.
+## Whether all that whoever saves has before him is to leave the scene. Behind the next state, that goes only for one whom an
+## event has led here: a level that saves as it begins may have a game in between.
 static func _leads_out(machine: TWMachine, was_led_by_an_event: bool) -> bool:
 	var state: TWMachineState = machine.running_state()
-	var events := [&"FINISHED"]
-	for action in state.actions:
-		if action is TWSaveGameAction:
-			events.append(action.worked_event)
-	var way := []
-	while state and state not in way:
+	var events := state.actions.map(func(action: Object) -> StringName:
+		return action.worked_event if action is TWSaveGameAction else &"FINISHED")
+	var passed := []
+	while state and state not in passed:
 		if state.actions.any(func(action: Object) -> bool: return action is TWChangeSceneAction or action is TWQuitGameAction):
 			return true
-		way.append(state)
-		var ways_on := state.transitions.filter(func(way_on: Object) -> bool: return way_on and way_on.event in events)
-		var goes_on := way.size() == 1 or was_led_by_an_event and state.transitions.size() == 1
-		state = machine.find_state(ways_on[0].to_state) if ways_on and goes_on else null
+		passed.append(state)
+		var ways := state.transitions.filter(func(way: Object) -> bool: return way and way.event in events + [&"FINISHED"])
+		var goes_on := passed.size() == 1 or was_led_by_an_event and state.transitions.size() == 1
+		state = machine.find_state(ways[0].to_state) if ways and goes_on else null
 	return false
 
 

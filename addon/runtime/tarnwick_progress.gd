@@ -1,65 +1,70 @@
 extends RefCounted
 ## How far the states of a machine are, in a saved scene. What an action had done isn't done again.
 ##
-## Whoever saves goes on behind that. If he leaves the scene there, he is back where he came from.
-
-## The state that leads to another scene. It goes on until that is there.
-static var leading_on: TWMachineState
+## Whoever saves goes on behind that. If that only leads out of the scene, he is back where he last waited for an event.
 
 
 ## Of each state its name and what else _core_progress() tells of it. A machine that hasn't begun yet has none.
 static func of(machine: TWMachine) -> Array:
 	var states := machine._core_progress()
-	if machine.previous_state() and _leaves(machine):
-		states.push_front(_as_it_was_left(machine.previous_state(), machine.last_event() == &"FINISHED"))
-	for state: Array in states:
-		for i in state[1].size():
-			var action: Object = state[0].actions[i]
-			if state[1][i] is float:
-				# What it does at once may have led somebody else to save.
-				if action.finishes_as_it_starts() and not _lasts(action) and not action is TWSaveGameAction:
-					state[1][i] = true
-			elif action is TWLookForTargetAction or action is TWGrabFocusAction or action is TWSetMouseModeAction or (
-					action is TWChangeSceneAction and state[0] == leading_on) or (
-					action is TWPauseGameAction and action.what != TWPauseGameAction.RESUME and machine.get_tree().paused):
-				# He still keeps watch. The others are the game's, and nothing in the scene tells of them.
-				state[1][i] = false
-		state[0] = state[0].state_name
-	return states
+	var names := _by_name(machine)
+	var waited_in: TWMachineState = states[0][6] if states else null
+	var back: TWMachineState = waited_in if waited_in else machine.previous_state()
+	if back and (_leads_out(machine, waited_in != null) if machine.still_here() else _is_led_out(machine, states)):
+		states = names.values().filter(func(state: TWMachineState) -> bool: return state.contains(back)).map(
+				_as_it_was_left.bind(not waited_in)) + states
+	return states.map(func(state: Array) -> Array:
+		return [names.find_key(state[0])] + state.slice(1, 4) + [names.find_key(state[4]), state[5]])
 
 
-## Who saves does so there, or in the state that follows.
-static func _leaves(machine: TWMachine) -> bool:
+## Whether all that whoever saves has before him is to leave the scene. Behind the next state, that goes only for one whom an
+## event has led here: a level that saves as it begins may have a game in between.
+static func _leads_out(machine: TWMachine, was_led_by_an_event: bool) -> bool:
 	var state: TWMachineState = machine.running_state()
-	if not machine.still_here():
-		# One that had finished leads on again.
-		return state == leading_on and machine.last_event() != &"FINISHED"
-	var events := [&"FINISHED"]
-	for action in state.actions:
-		if action is TWSaveGameAction:
-			events.append(action.worked_event)
-	var there := state.actions.duplicate()
-	for transition in state.transitions:
-		var next: TWMachineState = machine.find_state(transition.to_state) if transition else null
-		if next and transition.event in events:
-			there.append_array(next.actions)
-	return there.any(func(action: Object) -> bool: return action is TWChangeSceneAction or action is TWQuitGameAction)
+	var events := state.actions.map(func(action: Object) -> StringName:
+		return action.worked_event if action is TWSaveGameAction else &"FINISHED")
+	var passed := []
+	while state and state not in passed:
+		if state.actions.any(func(action: Object) -> bool: return action is TWChangeSceneAction or action is TWQuitGameAction):
+			return true
+		passed.append(state)
+		var ways := state.transitions.filter(func(way: Object) -> bool: return way and way.event in events + [&"FINISHED"])
+		var goes_on := passed.size() == 1 or was_led_by_an_event and state.transitions.size() == 1
+		state = machine.find_state(ways[0].to_state) if ways and goes_on else null
+	return false
+
+
+## While somebody else saves. One that had finished leads on again.
+static func _is_led_out(machine: TWMachine, states: Array) -> bool:
+	return machine.last_event() != &"FINISHED" and states.any(func(state: Array) -> bool:
+		return range(state[1].size()).any(func(i: int) -> bool:
+			return state[1][i] is float and state[0].actions[i] is TWChangeSceneAction))
 
 
 ## For a state of which no more is known. What lasts as long as it does begins anew.
 static func _as_it_was_left(state: TWMachineState, had_finished: bool) -> Array:
-	return [state, state.actions.map(func(action: TWMachineAction) -> bool:
-		return action and (had_finished or action.finishes_as_it_starts()) and not _lasts(action)), had_finished, 0.0, &"", &""]
+	return [state, state.actions.map(func(action: TWMachineAction) -> Variant:
+		var lasts := action and (action.has_exit() or action.has_update() and action.works_after_finishing() or
+				action.begins_anew(Engine.get_main_loop()))
+		return 0.0 if lasts else action and (had_finished or action.finishes_as_it_starts())), had_finished, 0.0, null, &""]
 
 
-static func _lasts(action: TWMachineAction) -> bool:
-	return action.has_exit() or action.has_update() and action.works_after_finishing()
+## Those in different places may share a name. The first has it as it is.
+static func _by_name(machine: TWMachine) -> Dictionary:
+	var states := {}
+	for state: TWMachineState in machine.all_states():
+		var name: String = state.state_name
+		while states.has(name):
+			name += "'"
+		states[name] = state
+	return states
 
 
 static func go_on(machine: TWMachine, states: Array) -> void:
+	var named := _by_name(machine)
 	machine._core_resume(states.map(func(saved: Variant) -> Variant:
 		# Older games have only names, in brackets where all was done.
-		var state := machine.find_state(saved[0] if saved is Array else saved)
+		var state: TWMachineState = named.get(saved[0] if saved is Array else saved)
 		if saved is Array and state:
-			return _as_it_was_left(state, true) if saved.size() == 1 else [state] + saved.slice(1)
+			return _as_it_was_left(state, true) if saved.size() == 1 else [state] + saved.slice(1, 4) + [named.get(saved[4]), saved[5]]
 		return state))

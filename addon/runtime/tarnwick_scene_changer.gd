@@ -3,7 +3,6 @@ extends CanvasLayer
 ## last says where it goes: a door that is touched twice leads on once, and who dies on his way out has died.
 
 const CarryOver := preload("tarnwick_carry_over.gd")
-const Progress := preload("tarnwick_progress.gd")
 
 ## The change that is taking the scene away.
 static var _leaving: Node
@@ -19,9 +18,8 @@ static func go(tree: SceneTree, path: String, scene: PackedScene, fade_seconds: 
 	var change: Node = _leaving if is_instance_valid(_leaving) else new()
 	change._wanted = {path = path, scene = scene, fade_seconds = fade_seconds, loading_screen = loading_screen,
 			progress_in = progress_in, arrive_at = String(arrive_at), is_restart = is_restart, machine = machine,
-			restarted = restarted}
+			state = machine.running_state(), restarted = restarted}
 	change._curtain.color = colour
-	Progress.leading_on = machine.running_state()
 	if change != _leaving:
 		_leaving = change
 		# The root may be setting up its children.
@@ -81,12 +79,10 @@ func _report(progress: float) -> void:
 
 func _change() -> void:
 	var carried := CarryOver.carried_by_now()
-	var asked_in := Progress.leading_on
 	# The new scene may lead on at once.
 	_leaving = null
-	Progress.leading_on = null
 	if not _wanted.scene or get_tree().change_scene_to_packed(_wanted.scene) != OK:
-		for action in asked_in.actions if asked_in else []:
+		for action in _wanted.state.actions if _wanted.state else []:
 			if action is TWChangeSceneAction and is_instance_valid(_wanted.machine):
 				_wanted.machine.send_event(action.failed_event)
 		return

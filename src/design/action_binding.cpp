@@ -12,6 +12,7 @@
 #include "kind/wording.hpp"
 #include "twins.hpp"
 
+#include <godot_cpp/classes/scene_tree.hpp>
 #include <godot_cpp/classes/script.hpp>
 
 using namespace godot;
@@ -76,6 +77,7 @@ void TWMachineAction::_bind_methods() {
 	BIND(has_enter);
 	BIND(has_update);
 	BIND(has_exit);
+	BIND(begins_anew, "tree");
 	// A script's hook can call the default and add to what the kind does.
 	EACH_OPERATION(BIND_DEFAULT);
 	BIND(is_typed_in, "setting");

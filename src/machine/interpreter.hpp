@@ -165,6 +165,8 @@ struct Interpreter {
 
 	// The innermost active state that is reached through the first regions.
 	HeldState current_state;
+	// Where the last event but FINISHED has found it.
+	HeldState waited_in;
 	int64_t last_serial = 0;
 	std::shared_ptr<const StateMap> states;
 

@@ -125,8 +125,8 @@ static std::optional<double> time_passed(const Run &p_run, uint32_t p_slot) {
 }
 
 // How far the active states are, for resume(): each with its actions, whether it has said that it is finished, for how
-// long it has been active, and which state and event led to it. Of an action whether it is over, or a number if it has
-// begun and isn't.
+// long it has been active, which state and event led to it, and in which the machine waited for the last event. Of an
+// action whether it is over, or a number if it has begun and isn't.
 Array Interpreter::progress() const {
 	Array states_now;
 	each_run(root, [&](const Run &run) {
@@ -135,17 +135,19 @@ Array Interpreter::progress() const {
 			const CompiledAction &action = run.actions->slots[i];
 			const ActionSlot &slot = run.slots[i];
 			const std::optional<double> passed = time_passed(run, i);
+			const Progress *counted = slot.memory.find<Progress>();
 			// What has ended as it began may still get updates, or hold something that its exit ends. What the state
-			// had to wait for is over.
+			// had to wait for is over, and so is what is done at once and has just led somebody to save.
 			const bool lasts = (action.wants_updates && action.works_after_finishing) ||
-					(action.has_exit && slot.memory.holds_any()) || passed;
-			const bool is_over = slot.finished && (slot.was_waited_for || !lasts);
+					(action.has_exit && (!slot.finished || slot.memory.holds_any())) || passed;
+			const bool is_done = slot.finished || (!counted && action.ours && action.ours->finishes_as_it_starts());
+			const bool is_over = is_done && (slot.was_waited_for || !lasts) &&
+					!(action.ours && action.ours->begins_anew(machine->tree));
 			// Of what this one has begun something isn't there yet.
 			const bool is_awaited = run.is_held_back && (i + 1 == run.slots.size() || !run.slots[i + 1].entered);
 			if (!slot.entered || is_awaited || is_over) {
 				actions_now.push_back(slot.entered && !is_awaited);
 			} else {
-				const Progress *counted = slot.memory.find<Progress>();
 				actions_now.push_back(passed ? Variant(*passed)
 								: counted	 ? counted->saved()
 											 : Variant(slot.since_update));
@@ -153,7 +155,7 @@ Array Interpreter::progress() const {
 		}
 		states_now.push_back(
 				Array::make(run.state.resource(), actions_now, run.told_finished, clock.now() - run.entered_at,
-						run.previous_state ? run.previous_state->name() : StringName(), run.entered_by.get()));
+						run.previous_state.resource(), run.entered_by.get(), waited_in.resource()));
 	});
 	return states_now;
 }
@@ -183,7 +185,7 @@ void Interpreter::resume_run(Run &r_run, const Array &p_saved) {
 		}
 		r_run.told_finished = state_then[2];
 		r_run.entered_at -= double(state_then[3]);
-		r_run.previous_state = HeldState(machine->find_state(state_then[4]).ptr());
+		r_run.previous_state = HeldState(Ref<Resource>(state_then[4]).ptr());
 		r_run.entered_by = LastingName(StringName(state_then[5]));
 	}
 }

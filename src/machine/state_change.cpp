@@ -208,6 +208,9 @@ HeldState Interpreter::start_toward(const Run &p_run, uint32_t p_region, const L
 
 void Interpreter::announce(const RunWalk &p_made, const HeldState &p_previous) {
 	current_state = root->leaf()->state;
+	if (!is_same(last_event.name.get(), finished_event().name())) {
+		waited_in = p_previous;
+	}
 	for (uint32_t i = 0; i < p_made.size(); i++) {
 		p_made[i].previous_state = p_previous;
 		p_made[i].entered_by = last_event.name;

@@ -22,6 +22,7 @@ class TWPauseGameAction : public TWMachineAction {
 				? vformat("%s the game", verb)
 				: vformat("%s the game, keeping %s running", verb, name_in_line(keep_running_path));
 	}
+	bool begins_anew(SceneTree *tree) const override { return tree && what != RESUME && Pause::get().is_on(tree); }
 
 	TW_PLAIN_WARNING(_warn_pause,
 			"Pause Game on {machine}: Keep Running points at nothing, so only this machine keeps running while the game is paused. Pick the pause menu under Keep Running.")

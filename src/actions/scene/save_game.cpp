@@ -95,6 +95,7 @@ static Variant carry_out(Work<TWSaveGameAction> &work) {
 	if (saves && work.machine->is_resuming()) {
 		return true;
 	}
+	work.progress(); // Until then he isn't done.
 	const SlotFiles files = files_of(work.machine, *work);
 	const SlotFiles old = old_files_of(work.machine, *work);
 	const SlotFiles &there = files.exist() ? files : old;

@@ -64,10 +64,10 @@ static func given_back(text: Variant, there: Dictionary) -> Variant:
 	return _with_objects(JSON.to_native(text), there)
 
 
-## A list keeps the type that it has there.
+## A list or a table keeps the type that it has there.
 static func put(object: Object, setting: StringName, value: Variant) -> void:
 	var now: Variant = object.get(setting)
-	if value is Array and now is Array:
+	if typeof(value) in [TYPE_ARRAY, TYPE_DICTIONARY] and typeof(now) == typeof(value):
 		now = now.duplicate()
 		now.assign(value)
 		value = now
@@ -123,5 +123,6 @@ static func _with_each(value: Variant, change: Callable) -> Variant:
 		var changed := {}
 		for key: Variant in value:
 			changed[change.call(key)] = change.call(value[key])
-		return value if value.is_typed() and changed == value else changed
+		var holds := [value.get_typed_key_builtin(), value.get_typed_value_builtin()]
+		return value if value.is_typed() and not TYPE_OBJECT in holds and changed == value else changed
 	return value

@@ -87,7 +87,7 @@ func _go_back(saved: Dictionary, as_it_begins: bool) -> void:
 	if faded_out:
 		# Whoever died behind it is no longer there to fade the screen in again.
 		faded_out.queue_free()
-	if not as_it_begins or not CarryOver.is_waiting():
+	if not as_it_begins or not CarryOver.has_anybody_been_elsewhere_since(saved.get("visit", "")):
 		CarryOver.take_up_the_game(saved)
 	var root := _originals.at(saved.root.from)
 	# Those who wait for the scene begin with its own mode, so that comes last of all.

@@ -104,7 +104,7 @@ static Variant carry_out(Work<TWSaveGameAction> &work) {
 				return false;
 			}
 			// Whoever loads some of them, such as the volume, goes on where he is.
-			if (work->variables.is_empty()) {
+			if (work->variables.is_empty() && FileAccess::file_exists(there.scene)) {
 				addon::carry_over.call(TW_NAME("go_back_to"), there.scene);
 			}
 			return true;

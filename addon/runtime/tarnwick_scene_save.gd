@@ -87,7 +87,8 @@ func _go_back(saved: Dictionary, as_it_begins: bool) -> void:
 	if faded_out:
 		# Whoever died behind it is no longer there to fade the screen in again.
 		faded_out.queue_free()
-	if not as_it_begins or not CarryOver.has_anybody_been_elsewhere_since(saved.get("visit", "")):
+	var elsewhere_since := CarryOver.elsewhere_since(saved.get("visit", "")) if as_it_begins else []
+	if not elsewhere_since:
 		CarryOver.take_up_the_game(saved)
 	var root := _originals.at(saved.root.from)
 	# Those who wait for the scene begin with its own mode, so that comes last of all.
@@ -105,7 +106,7 @@ func _go_back(saved: Dictionary, as_it_begins: bool) -> void:
 				comes = original.duplicate(Node.DUPLICATE_GROUPS | Node.DUPLICATE_SCRIPTS | Node.DUPLICATE_USE_INSTANTIATION)
 				_originals.know(comes, original)
 			_find(comes, place)
-	_set_up(saved.get("visit", "") if as_it_begins else CarryOver.visit)
+	_set_up(elsewhere_since)
 	for node: Node in _originals.of:
 		# Who is left wasn't there. What code has made without a file stays.
 		if _originals.of[node] and node != _asking and not node.is_ancestor_of(_asking):
@@ -133,15 +134,15 @@ func _find(node: Node, place: String) -> void:
 				_find(part, its_place)
 
 
-## `saved_in` is the visit.
-func _set_up(saved_in: String) -> void:
-	# Whoever has been elsewhere since keeps what he brings.
+func _set_up(elsewhere_since: Array) -> void:
 	var as_they_are := []
 	for place: String in _there:
 		var machine := _there[place] as TWMachine
 		if not machine or not _saved[place].record.has("machine"):
 			continue
-		if CarryOver.has_been_elsewhere_since(machine, saved_in):
+		# One that is about to start finds whom it drives as soon as it is asked for a value.
+		machine.has_value(&"")
+		if CarryOver.name_of(machine) in elsewhere_since:
 			as_they_are.append_array([machine] + CarryOver.bags_of(machine))
 		elif machine.is_running() and machine != _asking:
 			machine.stop()

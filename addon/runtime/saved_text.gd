@@ -12,16 +12,9 @@ const PLAIN := [&"Material", &"Environment", &"PhysicsMaterial"]
 
 
 static func write(path: String, what: Dictionary) -> bool:
-	# Those who were dealt as 1, 2 to 12 come back in that order, and numbers as they were.
-	var text := JSON.stringify(what, "", false, true)
 	DirAccess.make_dir_recursive_absolute(path.get_base_dir())
-	# A save that fails leaves the earlier one as it was.
-	var beside := path + ".tmp"
-	var file := FileAccess.open(beside, FileAccess.WRITE)
-	if file:
-		file.store_string(text)
-		file.close()
-	return file and FileAccess.get_file_as_string(beside) == text and DirAccess.rename_absolute(beside, path) == OK
+	# Those who were dealt as 1, 2 to 12 come back in that order, and numbers as they were.
+	return TWMachine.native_helper(&"write_whole_file", [path, JSON.stringify(what, "", false, true)])
 
 
 static func read(path: String) -> Dictionary:

@@ -22,14 +22,14 @@ static func read(path: String) -> Dictionary:
 	return parsed if parsed is Dictionary else {}
 
 
-## What only this run of the game has is lost with it.
+## What only this run of the game has is lost with it. So is who isn't there, such as whom somebody knows in his file.
 static func can_hold(value: Variant) -> bool:
 	if value is Array:
 		return value.all(can_hold)
 	# Who is gone is kept as nobody.
 	if typeof(value) != TYPE_OBJECT or not is_instance_valid(value):
 		return true
-	return value is Node or value is Resource and (value.resource_path or _is_plain(value.get_class()))
+	return value is Node and value.is_inside_tree() or value is Resource and (value.resource_path or _is_plain(value.get_class()))
 
 
 static func _is_plain(kind: StringName) -> bool:
@@ -76,7 +76,7 @@ static func _without_objects(value: Variant, scene: Node) -> Variant:
 	if not is_instance_valid(value) or not can_hold(value):
 		return null
 	if value is Node:
-		return {NODE: String(scene.get_path_to(value))} if value.is_inside_tree() else null
+		return {NODE: String(scene.get_path_to(value))}
 	if value.has_meta(&"tarnwick_varied_from"):
 		return {FILE: value.get_meta(&"tarnwick_varied_from"), &"numbers": TWDropLootAction.numbers_of(value)}
 	if value.resource_path:

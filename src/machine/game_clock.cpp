@@ -10,7 +10,6 @@
 #include <godot_cpp/classes/input_event_mouse_button.hpp>
 #include <godot_cpp/classes/input_event_screen_touch.hpp>
 #include <godot_cpp/classes/scene_tree.hpp>
-#include <godot_cpp/classes/tween.hpp>
 #include <godot_cpp/classes/window.hpp>
 #include <godot_cpp/variant/callable_method_pointer.hpp>
 
@@ -67,16 +66,6 @@ Seconds process_time;
 Seconds physics_time;
 uint64_t tree_id = 0;
 
-// Tweens that never end, of the process frames and of the physics. How long they have run shows whether the engine has
-// told those of a frame yet.
-Lasting<Ref<Tween>> endless[2];
-double told_before[2] = {};
-
-double told_by_now(bool p_physics) {
-	const Ref<Tween> &tween = endless[p_physics].get();
-	return tween.is_valid() ? tween->get_total_elapsed_time() : 0.0;
-}
-
 // The physics frames in which the game was paused.
 struct Pause {
 	int64_t first;
@@ -132,12 +121,6 @@ void GameClock::follow(SceneTree *p_tree) {
 				callable_mp_static(&GameClock::advance).bind(physics));
 		// The frame in which the first machine comes has begun.
 		read_delta(p_tree, physics);
-		Ref<Tween> &tween = endless[physics].get();
-		tween = p_tree->create_tween();
-		tween->tween_interval(Math::INF);
-		tween->set_process_mode(physics ? Tween::TWEEN_PROCESS_PHYSICS : Tween::TWEEN_PROCESS_IDLE);
-		tween->set_pause_mode(Tween::TWEEN_PAUSE_PROCESS);
-		told_before[physics] = 0.0;
 	}
 }
 
@@ -173,7 +156,6 @@ void GameClock::advance(bool p_physics) {
 		return;
 	}
 	read_delta(tree, p_physics);
-	told_before[p_physics] = told_by_now(p_physics);
 	Seconds &time = p_physics ? physics_time : process_time;
 	time.always += delta(p_physics);
 	(tree->is_paused() ? time.while_paused : time.while_not_paused) += delta(p_physics);
@@ -193,7 +175,7 @@ void GameClock::advance(bool p_physics) {
 double GameClock::told_at_once(bool p_physics) {
 	const bool in_physics = is_physics_frame();
 	// Those of the physics come first, so the next that a process frame leads to are a whole frame away.
-	const bool are_told = p_physics == in_physics ? told_by_now(p_physics) > told_before[p_physics] : p_physics;
+	const bool are_told = p_physics == in_physics ? tweens_told_in == frames : p_physics;
 	return are_told ? 0.0 : told(p_physics);
 }
 

@@ -110,9 +110,12 @@ public:
 	// How much of a tween that begins now passes at once: the engine tells tweens of a frame after all others, and of
 	// the whole of it.
 	static double told_at_once(bool p_physics);
+	// One has ended, so the others have been told as well.
+	static void tweens_are_told() { tweens_told_in = frames; }
 
 private:
 	static inline uint64_t frames = 0;
+	static inline uint64_t tweens_told_in = 0;
 	static inline double deltas[2] = {};
 	static inline double change_of_speed = 1.0;
 

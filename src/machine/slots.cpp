@@ -237,6 +237,7 @@ void TWMachineBase::_core_time_up(int64_t serial, int32_t index, const Callable 
 	if (!run) {
 		return;
 	}
+	GameClock::tweens_are_told();
 	Interpreter::over_for = MIN(run->drop_timeout(index), frame_seconds());
 	if (then.is_valid()) {
 		CurrentRun now(*interpreter, run);
@@ -319,6 +320,7 @@ void TWMachineBase::finish_with_change(int32_t index, const Ref<Tween> &tween, d
 		AtWork work(*machine->interpreter);
 		// Else another change has taken its place.
 		if (ended && ended->is_valid()) {
+			GameClock::tweens_are_told();
 			Interpreter::over_for = ended->get_total_elapsed_time() - seconds;
 		}
 		work->finish_late(serial, index);

@@ -22,17 +22,12 @@ namespace {
 
 struct Countdown {
 	const InSeconds *kind;
-	uint64_t node;
-	double left;
-	bool through_pause;
-	// It counts the frames in which it began, as a Wait does.
+	HeldNode node;
+	Ref<SceneTreeTimer> timer;
 	bool in_physics;
+	bool through_pause;
 	Variant what;
 	Claim claim;
-	// Of what happens: it does so when the engine's own timers end.
-	Ref<SceneTreeTimer> timer;
-
-	double rest() const { return timer.is_valid() ? timer->get_time_left() : left; }
 };
 
 Lasting<std::vector<Countdown>> countdowns;
@@ -49,24 +44,19 @@ std::vector<Countdown> take_out(F is_over) {
 	return over;
 }
 
-const EachFrame count_down(
+// What lasts for a while does so in its node's own time.
+const EachFrame hold_back(
 		[] {
 			const SceneTree *tree = Object::cast_to<SceneTree>(Engine::get_singleton()->get_main_loop());
 			const bool is_paused = tree && tree->is_paused();
-			const auto count = [&](Countdown &one) {
-				const Node *own = as_node(ObjectDB::get_instance(one.node));
-				if (one.timer.is_valid()) {
-					// A timer tells nobody whose node has gone.
-					return !own;
+			for (const Countdown &one : countdowns.get()) {
+				const Node *own = one.node.get();
+				const bool stands_still = !one.kind->happen &&
+						(is_put_aside(own) || (is_paused && !one.through_pause && !runs_through_pause(own)));
+				if (stands_still && one.in_physics == is_physics_frame()) {
+					one.timer->set_time_left(one.timer->get_time_left() + frame_seconds());
 				}
-				const bool stands_still =
-						is_put_aside(own) || (is_paused && !one.through_pause && !runs_through_pause(own));
-				if (one.in_physics == is_physics_frame() && !stands_still) {
-					one.left -= frame_seconds();
-				}
-				return is_time_over(0, one.left);
-			};
-			take_out(count);
+			}
 		},
 		true);
 
@@ -80,16 +70,14 @@ InSeconds::InSeconds(const char *p_name, Happen p_happen) :
 				[this](Node *node) {
 					Array all;
 					for (const Countdown &one : countdowns.get()) {
-						if (one.kind == this && one.node == node->get_instance_id()) {
-							all.push_back(Array::make(one.what, one.claim.value(), one.rest()));
+						if (one.kind == this && one.node.get() == node) {
+							all.push_back(Array::make(one.what, one.claim.value(), one.timer->get_time_left()));
 						}
 					}
 					return all.is_empty() ? Variant() : Variant(all);
 				},
 				[this](Node *node, const Variant &saved) {
-					take_out([&](const Countdown &one) {
-						return one.kind == this && one.node == node->get_instance_id();
-					});
+					take_out([&](const Countdown &one) { return one.kind == this && one.node.get() == node; });
 					for (const Variant &entry : Array(saved)) {
 						const Array one = entry;
 						if (one.size() == 3) {
@@ -101,22 +89,20 @@ InSeconds::InSeconds(const char *p_name, Happen p_happen) :
 
 void InSeconds::begin(
 		Node *p_node, double p_seconds, bool p_through_pause, const Variant &p_what, const Variant &p_value) const {
-	const uint64_t id = p_node->get_instance_id();
-	const Claim claim = happen ? Claim() : Claim(p_node, p_what, p_value);
-	Ref<SceneTreeTimer> timer;
-	if (happen) {
-		timer = Object::cast_to<SceneTree>(Engine::get_singleton()->get_main_loop())
-						->create_timer(p_seconds, p_through_pause);
-		timer->connect(TW_NAME("timeout"), late_call(p_node, "In some seconds", [=](Node *due, const LateArguments &) {
-			const auto is_due = [=](const Countdown &one) {
-				return one.kind == this && one.node == id && one.rest() <= 0;
-			};
-			for (const Countdown &one : take_out(is_due)) {
-				happen(due, one.what);
+	SceneTree *tree = Object::cast_to<SceneTree>(Engine::get_singleton()->get_main_loop());
+	const bool in_physics = !happen && is_physics_frame();
+	const Ref<SceneTreeTimer> timer = tree->create_timer(p_seconds, p_through_pause || !happen, in_physics);
+	const uint64_t id = timer->get_instance_id();
+	timer->connect(TW_NAME("timeout"), late_call(tree, "In some seconds", [=](SceneTree *, const LateArguments &) {
+		for (const Countdown &one :
+				take_out([=](const Countdown &one) { return one.timer->get_instance_id() == id; })) {
+			if (happen && one.node.get()) {
+				happen(one.node.get(), one.what);
 			}
-		}));
-	}
-	countdowns.get().push_back({ this, id, p_seconds, p_through_pause, is_physics_frame(), p_what, claim, timer });
+		}
+	}));
+	countdowns.get().push_back({ this, HeldNode(p_node), timer, in_physics, p_through_pause, p_what,
+			happen ? Claim() : Claim(p_node, p_what, p_value) });
 }
 
 void godot::change_for(double p_seconds, TWMachineBase *p_machine, Node *p_node, const StringName &p_property,
@@ -125,5 +111,7 @@ void godot::change_for(double p_seconds, TWMachineBase *p_machine, Node *p_node,
 		return change_for_good(p_node, p_property, p_value);
 	}
 	const bool is_for_pause = p_machine->get_tree()->is_paused() && runs_through_pause(p_machine);
-	for_a_while.begin(p_node, p_seconds - p_machine->late_by(), is_for_pause, p_property, p_value);
+	const double told = running::GameClock::told_at_once(is_physics_frame());
+	for_a_while.begin(
+			p_node, p_seconds + told - p_machine->late_by() - rounding_of_time, is_for_pause, p_property, p_value);
 }

@@ -143,7 +143,7 @@ func _set_up(elsewhere_since: Array) -> void:
 		# One that is about to start finds whom it drives as soon as it is asked for a value.
 		machine.has_value(&"")
 		if CarryOver.name_of(machine) in elsewhere_since:
-			as_they_are.append_array([machine] + CarryOver.bags_of(machine))
+			as_they_are.append_array([machine] + CarryOver.parts_of(machine, &"stacks"))
 		elif machine.is_running() and machine != _asking:
 			machine.stop()
 	# Inner ones first: a machine in a room that is switched on by this has to know already where it goes on.

@@ -66,10 +66,11 @@ static func _looks_of(node: Node) -> Array:
 ## The one whom he was copied from, or what his file has.
 func _from_elsewhere(node: Node) -> Node:
 	var first: Variant = TWMachine.native_helper(&"unlike", [node, node, []]).get("copied from")
-	if not first or at(first):
-		return at(first if first else [node.scene_file_path, "."])
-	# That one had left his place before.
-	return at([first[0], "."]).find_child(first[1].get_file(), true, false)
+	var original := at(first) if first else null
+	if first and not original:
+		# That one had left his place before.
+		original = at([first[0], "."]).find_child(first[1].get_file(), true, false)
+	return original if original else at([node.scene_file_path, "."])
 
 
 ## With all who are below him.

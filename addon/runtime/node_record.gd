@@ -4,6 +4,10 @@ extends RefCounted
 const CarryOver := preload("tarnwick_carry_over.gd")
 const Text := preload("saved_text.gd")
 
+## Of what the library notes on nodes, all that nothing else tells.
+const KEPT_NOTES := ["tarnwick_paused_speed", "tarnwick_faces_left", "tarnwick_gravity_scale", "tarnwick_weight_out_of_water",
+		"tarnwick_picture_turned", "tarnwick_material_before"]
+
 ## By kinds of nodes, the names of all properties that the engine would store.
 static var _stored := {}
 
@@ -11,7 +15,7 @@ static var _stored := {}
 static func of(node: Node, original: Node, scene: Node) -> Dictionary:
 	if node is TWMachine:
 		return {machine = Text.of(CarryOver.state_of(node), scene)}
-	if not original or node is CanvasLayer:
+	if not original:
 		return {}
 	var record := {}
 	var settings := _unlike(node, original)
@@ -30,7 +34,7 @@ static func of(node: Node, original: Node, scene: Node) -> Dictionary:
 static func put_back(record: Dictionary, node: Node, original: Node, there: Dictionary) -> void:
 	if record.has("machine"):
 		CarryOver.going_on[node] = Text.given_back(record.machine, there)
-	if node is TWMachine or node is CanvasLayer or not original:
+	if node is TWMachine or not original:
 		return
 	if node is RigidBody2D:
 		# The physics hears of a new place only if the last one has been read.
@@ -70,7 +74,7 @@ static func _unlike(node: Node, original: Node) -> Dictionary:
 			_stored[kind].append_array([&"position", &"rotation", &"scale"])
 	var stored: Array = _stored[kind]
 	for name: String in node.get_meta_list() + original.get_meta_list():
-		if not "tarnwick" in name or name in ["tarnwick_paused_speed", "tarnwick_faces_left"]:
+		if not "tarnwick" in name or name in KEPT_NOTES:
 			stored = stored + [StringName("metadata/" + name)]
 	return TWMachine.native_helper(&"unlike", [node, original, stored])
 

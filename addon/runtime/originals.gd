@@ -2,7 +2,7 @@ extends RefCounted
 ## Who everybody in the scene is in a file of the game, which is his original.
 ##
 ## That is who lies in the same place there. Who hangs elsewhere now is known by his name, and who was added since by the file
-## that he was made from. Whom code has made without a file has none.
+## that he was made from, or by his kind. Whom code has made without either has none.
 
 const Text := preload("saved_text.gd")
 
@@ -35,24 +35,24 @@ func _init(scene: Node, asking: Node) -> void:
 func _notification(what: int) -> void:
 	if what == NOTIFICATION_PREDELETE:
 		for root: Node in _roots.values():
-			root.free()
+			if root:
+				root.free()
 
 
 ## Who lies at a place in a file.
 func at(from: Array) -> Node:
 	if not _roots.has(from[0]):
 		var file := Text.load_file(from[0]) as PackedScene
-		if file:
-			_roots[from[0]] = file.instantiate()
-	return _roots[from[0]].get_node_or_null(from[1]) if _roots.has(from[0]) else null
+		_roots[from[0]] = file.instantiate() if file else TWMachine.native_helper(&"add_node_make", [from[0]])
+	return _roots[from[0]].get_node_or_null(from[1]) if _roots[from[0]] else null
 
 
-## The file and the place in it.
-static func place_of(original: Node) -> Array:
+## The file, or the kind, and the place in it.
+func place_of(original: Node) -> Array:
 	var root := original
 	while root.get_parent():
 		root = root.get_parent()
-	return [root.scene_file_path, String(root.get_path_to(original))]
+	return [_roots.find_key(root), String(root.get_path_to(original))]
 
 
 static func part(node: Node, name: StringName) -> Node:
@@ -65,11 +65,12 @@ static func _looks_of(node: Node) -> Array:
 
 ## The one whom he was copied from, or what his file has.
 func _from_elsewhere(node: Node) -> Node:
-	var first: Variant = TWMachine.native_helper(&"unlike", [node, node, []]).get("copied from")
+	var first: Variant = TWMachine.native_helper(&"unlike", [node, node, []]).get("made from")
 	var original := at(first) if first else null
-	if first and not original:
+	var home := at([first[0], "."]) if first and not original else null
+	if home:
 		# That one had left his place before.
-		original = at([first[0], "."]).find_child(first[1].get_file(), true, false)
+		original = home.find_child(first[1].get_file(), true, false)
 	return original if original else at([node.scene_file_path, "."])
 
 

@@ -57,8 +57,11 @@ static func given_back(text: Variant, there: Dictionary) -> Variant:
 	return _with_objects(JSON.to_native(text), there)
 
 
-## A list or a table keeps the type that it has there.
+## Lists and tables keep the type that they have there. A joint takes hold of bodies where they are, so that comes last.
 static func put(object: Object, setting: StringName, value: Variant) -> void:
+	if setting in [&"node_a", &"node_b"]:
+		object.set_deferred(setting, value)
+		return
 	var now: Variant = object.get(setting)
 	if typeof(value) in [TYPE_ARRAY, TYPE_DICTIONARY] and typeof(now) == typeof(value):
 		now = now.duplicate()
@@ -83,8 +86,9 @@ static func _without_objects(value: Variant, scene: Node) -> Variant:
 		return {FILE: value.resource_path}
 	var made_of := {KIND: value.get_class()}
 	var blank: Resource = ClassDB.instantiate(value.get_class())
+	var changing: Dictionary = TWMachine.native_helper(&"saved_while_changing", [value])
 	for property in value.get_property_list():
-		var part: Variant = value.get(property.name)
+		var part: Variant = changing.get(property.name, value.get(property.name))
 		if property.usage & PROPERTY_USAGE_STORAGE and [part] != [blank.get(property.name)]:
 			made_of[property.name] = _without_objects(part, scene)
 	return made_of

@@ -19,7 +19,7 @@ static func of(machine: TWMachine) -> Array:
 				# What it does at once may have led somebody else to save.
 				if action.finishes_as_it_starts() and not _lasts(action) and not action is TWSaveGameAction:
 					state[1][i] = true
-			elif action is TWLookForTargetAction or action is TWGrabFocusAction or (
+			elif action is TWLookForTargetAction or action is TWGrabFocusAction or action is TWSetMouseModeAction or (
 					action is TWChangeSceneAction and state[0] == leading_on) or (
 					action is TWPauseGameAction and action.what != TWPauseGameAction.RESUME and machine.get_tree().paused):
 				# He still keeps watch. The others are the game's, and nothing in the scene tells of them.

@@ -3,8 +3,8 @@ extends RefCounted
 ##
 ## The record of a node tells in what it is unlike its original in the file, and `below` what there is to tell of its
 ## children: null for one that has gone, and where it comes `from` if its parent doesn't have it in the file. Of what code has
-## made without a file only the machines are kept, as the code makes it again. Whether a layer is shown, and the one on which
-## somebody saves or loads, are no part of the scene.
+## made without a file only the machines are kept, as the code makes it again. The layer on which somebody saves or loads is no
+## part of the scene.
 
 const CarryOver := preload("tarnwick_carry_over.gd")
 const Music := preload("tarnwick_music.gd")
@@ -28,7 +28,9 @@ static func save(saving: TWMachine, path: String) -> bool:
 	if not scene or not scene.scene_file_path:
 		return false
 	var root := new(saving)._record_of(scene).merged({from = [scene.scene_file_path, "."]})
-	return Text.write(path, {root = root, music = Text.of(Music.track(), scene)}.merged(CarryOver.state_of_the_game(scene)))
+	var background := RenderingServer.get_default_clear_color()
+	return Text.write(path, {root = root, music = Text.of(Music.track(), scene), background = Text.of(background, scene)}.merged(
+			CarryOver.state_of_the_game(scene)))
 
 
 ## Others may still join a scene that is beginning. So it is loaded once they have, and nobody begins before that.
@@ -38,9 +40,9 @@ static func load_into(loading: TWMachine, path: String) -> Variant:
 	if not scene or not saved.has("root") or saved.root.from[0] != scene.scene_file_path:
 		return false
 	if not scene.is_node_ready():
-		scene.process_mode = Node.PROCESS_MODE_DISABLED
+		TWMachine._wait_with_scene(scene)
 		return ERR_BUSY
-	new(loading)._go_back(saved, scene.process_mode == Node.PROCESS_MODE_DISABLED)
+	new(loading)._go_back(saved, TWMachine._waiting_scene() == scene)
 	return true
 
 
@@ -61,7 +63,7 @@ func _record_of(node: Node) -> Dictionary:
 			var record := _record_of(part)
 			var its_own: Node = _originals.of[part]
 			if its_own and its_own != Originals.part(original, part.name):
-				record.from = Originals.place_of(its_own)
+				record.from = _originals.place_of(its_own)
 			if record:
 				below[part.name] = record
 	return NodeRecord.of(node, original, _scene).merged({below = below} if below else {})
@@ -85,17 +87,15 @@ func _list(place: String, original: Node, record: Dictionary, above := "") -> vo
 func _go_back(saved: Dictionary, as_it_begins: bool) -> void:
 	var faded_out := _scene.get_node_or_null(^"/root/TarnwickScreenFade")
 	if faded_out:
-		# Whoever died behind it is no longer there to fade the screen in again.
+		# Whoever died behind it is no longer there to fade the screen in again. A fade that goes on has one of its own.
+		faded_out.name = "Leaving"
 		faded_out.queue_free()
+	if saved.has("background"):
+		RenderingServer.set_default_clear_color(Text.given_back(saved.background, {}))
 	var elsewhere_since := CarryOver.elsewhere_since(saved.get("visit", "")) if as_it_begins else []
 	if not elsewhere_since:
 		CarryOver.take_up_the_game(saved)
-	var root := _originals.at(saved.root.from)
-	# Those who wait for the scene begin with its own mode, so that comes last of all.
-	var settings: Dictionary = saved.root.get_or_add("settings", {})
-	var own_mode: Variant = settings.get("process_mode", Text.of(root.process_mode, _scene))
-	settings.process_mode = Text.of(_scene.process_mode, _scene)
-	_list(".", root, saved.root)
+	_list(".", _originals.at(saved.root.from), saved.root)
 	_find(_scene, ".")
 	for place: String in _saved:
 		var original: Node = _saved[place].original
@@ -106,6 +106,9 @@ func _go_back(saved: Dictionary, as_it_begins: bool) -> void:
 				comes = original.duplicate(Node.DUPLICATE_GROUPS | Node.DUPLICATE_SCRIPTS | Node.DUPLICATE_USE_INSTANTIATION)
 				_originals.know(comes, original)
 			_find(comes, place)
+	if TWPauseGameAction._kept_running().keys().any(func(id: int) -> bool: return instance_from_id(id) in _there.values()):
+		# Who has paused the game is back where he was. A menu that isn't part of the scene goes on with that.
+		TWPauseGameAction.resume(_scene.get_tree())
 	_set_up(elsewhere_since)
 	for node: Node in _originals.of:
 		# Who is left wasn't there. What code has made without a file stays.
@@ -115,10 +118,7 @@ func _go_back(saved: Dictionary, as_it_begins: bool) -> void:
 			node.queue_free()
 	_connect()
 	_join()
-	if as_it_begins:
-		# With its own they would take each other for switched off meanwhile.
-		_scene.process_mode = Node.PROCESS_MODE_PAUSABLE
-	Text.put(_scene, &"process_mode", Text.given_back(own_mode, _there))
+	TWMachine._wait_with_scene(null)
 	CarryOver.go_on(_asking)
 	Music.go_on_with(_scene.get_tree(), Text.given_back(saved.music, _there))
 

@@ -207,7 +207,9 @@ static void start(Work<TWCheckAction> &work) {
 }
 
 TW_DESCRIBE(TWCheckAction) {
+	kind.does<go_on>();
 	kind.enter<start>();
+	// An answer may be a while in coming.
 	kind.update<go_on>();
 
 	// The editor shows the question's own settings in its place.

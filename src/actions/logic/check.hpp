@@ -23,10 +23,8 @@ class TWCheckAction : public TWMachineAction {
 		Ref<TWMachineCondition> asked;
 	};
 
-	bool uses_run_mode_default() const override { return true; }
 	String summary_default() const override;
 	bool wants_physics_default() const override { return condition.is_valid() && condition->wants_physics(); }
-	bool finishes_as_it_starts_default() const override { return !repeats(); }
 	bool needs_every_tick_default() const override;
 	PackedStringArray variables_to_watch_default() const override;
 	PackedStringArray variables_read_default() const override;

@@ -1,6 +1,7 @@
 #include "kind/kind.hpp"
 #include "toolbox/nodes/add_child.hpp"
 #include "toolbox/nodes/node_classes.hpp"
+#include "toolbox/nodes/saved_notes.hpp"
 
 #include <godot_cpp/classes/class_db_singleton.hpp>
 
@@ -147,6 +148,7 @@ static void add(Work<AddNode> &work) {
 	if (const String name = work->node_name.strip_edges(); !name.is_empty()) {
 		node->set_name(name);
 	}
+	made_from.of(node) = Array::make(kind, ".");
 	const HeldNode added(node);
 	if (parent.get()->is_inside_tree()) {
 		join_safely(work.machine, parent.get(), node, "Add Node: add later", add_named_child);
@@ -156,6 +158,7 @@ static void add(Work<AddNode> &work) {
 	work.store(work->store_in, added.get());
 }
 
+static const NativeHelperEntry make_entry("add_node_make", helper_of<&make>);
 static const NativeHelperEntry can_make_entry("add_node_can_make", helper_of<&AddNode::can_make>);
 static const NativeHelperEntry in_games_entry("add_node_in_games", helper_of<&AddNode::in_games>);
 

@@ -122,9 +122,6 @@ static Node *copy_branch(Node *original) {
 	return copy;
 }
 
-// Of each copy, the scene's file and the place in it of the node that all of it is copied from.
-static SavedMemory copied("copied from");
-
 static void make_copy(Work<TWDuplicateAction> &work, Node *original) {
 	const HeldNode held(original);
 	// The scripts in the branch run as their copies are made.
@@ -141,11 +138,11 @@ static void make_copy(Work<TWDuplicateAction> &work, Node *original) {
 			placed.set_position(as_vector_of(placed, original->get(TW_NAME("position"))) + offset);
 		}
 	});
-	Variant first = copied.known_of(original);
+	Variant first = made_from.known_of(original);
 	if (const Node *owner = first.booleanize() ? nullptr : original->get_owner()) {
 		first = Array::make(owner->get_scene_file_path(), String(owner->get_path_to(original)));
 	}
-	copied.of(copy) = first;
+	made_from.of(copy) = first;
 	join_later(work.machine, original->get_parent(), copy, "Duplicate: add later", add_named_child);
 	work.store(work->store_in, copy);
 }

@@ -171,10 +171,10 @@ bool godot::is_changing(const Object *object, const StringName &property) {
 	});
 }
 
-Dictionary godot::saved_while_changing(Node *node) {
+Dictionary godot::saved_while_changing(Object *object) {
 	Dictionary values;
-	ERR_FAIL_NULL_V(node, values);
-	const std::vector<Change> *own = changes.find(node);
+	ERR_FAIL_NULL_V(object, values);
+	const std::vector<Change> *own = changes.find(object);
 	for (const Change &change : own ? *own : std::vector<Change>()) {
 		if (is_under_way(change) && change.saved.get_type() != Variant::NIL) {
 			values[change.saved_name] = change.saved;

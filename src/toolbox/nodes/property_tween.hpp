@@ -55,7 +55,7 @@ String over_seconds(double seconds);
 void keep_change(Object *object, const StringName &property, const Ref<Tween> &tween, const char *known_as = nullptr,
 		const Variant &goal = Variant());
 // By the names of the properties.
-Dictionary saved_while_changing(Node *node);
+Dictionary saved_while_changing(Object *object);
 
 // Ends an object's changes of a property where they have got to, and tells nobody.
 std::vector<Ref<Tween>> cancel_changes(Object *object, const StringName &property, const char *known_as = nullptr);

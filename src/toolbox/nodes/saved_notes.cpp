@@ -7,6 +7,8 @@
 
 using namespace godot;
 
+SavedMemory godot::made_from("made from");
+
 // In what a node is unlike its original for good, and its notes. A script would take long to ask thousands of nodes.
 static Dictionary unlike(Node *node, Node *original, const Array &properties) {
 	Dictionary found;
@@ -48,4 +50,5 @@ static void set_property_or_note(Object *object, const StringName &name, const V
 }
 
 static const NativeHelperEntry unlike_entry("unlike", helper_of<&unlike>);
+static const NativeHelperEntry changing_entry("saved_while_changing", helper_of<&saved_while_changing>);
 static const NativeHelperEntry set_entry("set_property_or_note", helper_of<&set_property_or_note>);

@@ -42,4 +42,8 @@ struct SavedMemory : SavedNote, Beside<Variant> {
 	}
 };
 
+// Of whoever was made without a file of his own: the one that has whom he is copied from, and the place there, or else
+// his kind and ".".
+extern SavedMemory made_from;
+
 } // namespace godot

@@ -17,8 +17,8 @@ enum SortBy { NAME, TYPE, RARITY }
 	set(value):
 		held = value.filter(func(stack: Resource) -> bool: return stack and stack.item).map(
 				func(stack: Resource) -> Resource: return stack.duplicate())
-## [item, how many] of each stack, as doors and saved scenes keep them.
-@export_storage var contents := []:
+## [item, how many] of each stack, as doors and older saved scenes keep them.
+var contents := []:
 	get:
 		return held.map(func(stack: Resource) -> Array: return [stack.item, stack.how_many])
 	set(value):

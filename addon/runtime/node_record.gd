@@ -47,7 +47,7 @@ static func put_back(record: Dictionary, node: Node, original: Node, there: Dict
 			Text.put(node, setting, original.get(setting))
 	for setting: StringName in settings:
 		# What is as it was stays the same one.
-		if settings[setting] != Text.of(node.get(setting), there["."]):
+		if [settings[setting]] != [Text.of(node.get(setting), there["."])]:
 			Text.put(node, setting, Text.given_back(settings[setting], there))
 	var groups: Array = record.get("groups", _groups_of(original))
 	for group: StringName in _groups_of(node) + groups:

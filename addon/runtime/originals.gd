@@ -66,7 +66,12 @@ static func _looks_of(node: Node) -> Array:
 ## The one whom he was copied from, or what his file has.
 func _from_elsewhere(node: Node) -> Node:
 	var first: Variant = TWMachine.native_helper(&"unlike", [node, node, []]).get("made from")
-	return at(first if first else [node.scene_file_path, "."])
+	var original := at(first) if first else null
+	var home := at([first[0], "."]) if first and not original else null
+	if home:
+		# That one had left his place before.
+		original = home.find_child(first[1].get_file(), true, false)
+	return original if original else at([node.scene_file_path, "."])
 
 
 ## With all who are below him.

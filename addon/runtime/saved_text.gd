@@ -12,16 +12,9 @@ const PLAIN := [&"Material", &"Environment", &"PhysicsMaterial"]
 
 
 static func write(path: String, what: Dictionary) -> bool:
-	# Those who were dealt as 1, 2 to 12 come back in that order, and numbers as they were.
-	var text := JSON.stringify(what, "", false, true)
 	DirAccess.make_dir_recursive_absolute(path.get_base_dir())
-	# A save that fails leaves the earlier one as it was.
-	var beside := path + ".tmp"
-	var file := FileAccess.open(beside, FileAccess.WRITE)
-	if file:
-		file.store_string(text)
-		file.close()
-	return file and FileAccess.get_file_as_string(beside) == text and DirAccess.rename_absolute(beside, path) == OK
+	# Those who were dealt as 1, 2 to 12 come back in that order, and numbers as they were.
+	return TWMachine.native_helper(&"write_whole_file", [path, JSON.stringify(what, "", false, true)])
 
 
 static func read(path: String) -> Dictionary:
@@ -29,14 +22,14 @@ static func read(path: String) -> Dictionary:
 	return parsed if parsed is Dictionary else {}
 
 
-## What only this run of the game has is lost with it.
+## What only this run of the game has is lost with it. So is who isn't there, such as whom somebody knows in his file.
 static func can_hold(value: Variant) -> bool:
 	if value is Array:
 		return value.all(can_hold)
 	# Who is gone is kept as nobody.
 	if typeof(value) != TYPE_OBJECT or not is_instance_valid(value):
 		return true
-	return value is Node or value is Resource and (value.resource_path or _is_plain(value.get_class()))
+	return value is Node and value.is_inside_tree() or value is Resource and (value.resource_path or _is_plain(value.get_class()))
 
 
 static func _is_plain(kind: StringName) -> bool:
@@ -64,13 +57,13 @@ static func given_back(text: Variant, there: Dictionary) -> Variant:
 	return _with_objects(JSON.to_native(text), there)
 
 
-## A list keeps the type that it has there. A joint takes hold of bodies where they are, so that comes once all are back.
+## Lists and tables keep the type that they have there. A joint takes hold of bodies where they are, so that comes last.
 static func put(object: Object, setting: StringName, value: Variant) -> void:
 	if setting in [&"node_a", &"node_b"]:
 		object.set_deferred(setting, value)
 		return
 	var now: Variant = object.get(setting)
-	if value is Array and now is Array:
+	if typeof(value) in [TYPE_ARRAY, TYPE_DICTIONARY] and typeof(now) == typeof(value):
 		now = now.duplicate()
 		now.assign(value)
 		value = now
@@ -86,7 +79,7 @@ static func _without_objects(value: Variant, scene: Node) -> Variant:
 	if not is_instance_valid(value) or not can_hold(value):
 		return null
 	if value is Node:
-		return {NODE: String(scene.get_path_to(value))} if value.is_inside_tree() else null
+		return {NODE: String(scene.get_path_to(value))}
 	if value.has_meta(&"tarnwick_varied_from"):
 		return {FILE: value.get_meta(&"tarnwick_varied_from"), &"numbers": TWDropLootAction.numbers_of(value)}
 	if value.resource_path:
@@ -127,5 +120,6 @@ static func _with_each(value: Variant, change: Callable) -> Variant:
 		var changed := {}
 		for key: Variant in value:
 			changed[change.call(key)] = change.call(value[key])
-		return value if value.is_typed() and changed == value else changed
+		var holds := [value.get_typed_key_builtin(), value.get_typed_value_builtin()]
+		return value if value.is_typed() and not TYPE_OBJECT in holds and changed == value else changed
 	return value

@@ -8,13 +8,12 @@ const SIDES := {
 	"west": Vector2i(-1, 0),
 }
 
-## For each cell of the floor its kind and the id of its room. The rooms know their cells, and so do those of a loaded scene.
+## The rooms of the last floor, each with its id. They know that they are, and so do those of a loaded scene.
 static var cells: Dictionary:
 	get:
 		var found := {}
 		for room: Node in Engine.get_main_loop().get_nodes_in_group(&"tarnwick_rooms"):
-			var place: Array = room.get_meta(&"dungeon_cell")
-			found[place[0]] = [place[1], room.get_instance_id()]
+			found[room] = [room.name, room.get_instance_id()]
 		return found
 
 
@@ -38,10 +37,9 @@ static func lay_out(floor_seed: int, fight_rooms: int, kinds: PackedStringArray,
 	return {"cells": floor_cells, "joins": joins, "secret": _add_secret(floor_cells) if with_secret else []}
 
 
-static func remember(layout: Dictionary, rooms: Dictionary, _room_size: Vector2, _seed: int) -> void:
-	for cell: Vector2i in rooms:
-		rooms[cell].set_meta(&"dungeon_cell", [cell, layout.cells[cell]])
-		rooms[cell].add_to_group(&"tarnwick_rooms")
+static func remember(_layout: Dictionary, rooms: Dictionary, _room_size: Vector2, _seed: int) -> void:
+	for room: Node in rooms.values():
+		room.add_to_group(&"tarnwick_rooms")
 
 
 ## From a start or fight room to the empty cells beside it, with how many rooms from the start those are. The others are

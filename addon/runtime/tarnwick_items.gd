@@ -60,7 +60,9 @@ static func apply_changes(machine: TWMachine, item: Resource) -> void:
 
 
 static func undo_changes(machine: TWMachine, item: Resource) -> void:
-	_undo(machine, item.changes, "worn " + item.key())
+	for i in item.changes.size():
+		if is_instance_valid(machine):
+			Stats.take_away(machine, item.changes[i].stat, _source("worn " + item.key(), i))
 
 
 ## A second potion starts the time of the first anew.
@@ -100,9 +102,3 @@ static func _make(machine: Variant, changes: Array, item: String, stack := false
 		if is_instance_valid(machine):
 			var change_stat := Stats.multiply if changes[i].multiplies else Stats.add
 			change_stat.call(machine, changes[i].stat, _source(item, i), changes[i].amount, stack)
-
-
-static func _undo(machine: Variant, changes: Array, item: String) -> void:
-	for i in changes.size():
-		if is_instance_valid(machine):
-			Stats.take_away(machine, changes[i].stat, _source(item, i))

@@ -92,7 +92,8 @@ func _go_back(saved: Dictionary, as_it_begins: bool) -> void:
 		faded_out.queue_free()
 	if saved.has("background"):
 		RenderingServer.set_default_clear_color(Text.given_back(saved.background, {}))
-	if not as_it_begins or not CarryOver.is_waiting():
+	var elsewhere_since := CarryOver.elsewhere_since(saved.get("visit", "")) if as_it_begins else []
+	if not elsewhere_since:
 		CarryOver.take_up_the_game(saved)
 	_list(".", _originals.at(saved.root.from), saved.root)
 	_find(_scene, ".")
@@ -108,7 +109,7 @@ func _go_back(saved: Dictionary, as_it_begins: bool) -> void:
 	if TWPauseGameAction._kept_running().keys().any(func(id: int) -> bool: return instance_from_id(id) in _there.values()):
 		# Who has paused the game is back where he was. A menu that isn't part of the scene goes on with that.
 		TWPauseGameAction.resume(_scene.get_tree())
-	_set_up(saved.get("visit", "") if as_it_begins else CarryOver.visit)
+	_set_up(elsewhere_since)
 	for node: Node in _originals.of:
 		# Who is left wasn't there. What code has made without a file stays.
 		if _originals.of[node] and node != _asking and not node.is_ancestor_of(_asking):
@@ -133,16 +134,16 @@ func _find(node: Node, place: String) -> void:
 				_find(part, its_place)
 
 
-## `saved_in` is the visit.
-func _set_up(saved_in: String) -> void:
-	# Whoever has been elsewhere since keeps what he brings.
+func _set_up(elsewhere_since: Array) -> void:
 	var as_they_are := []
 	for place: String in _there:
 		var machine := _there[place] as TWMachine
 		if not machine or not _saved[place].record.has("machine"):
 			continue
-		if CarryOver.has_been_elsewhere_since(machine, saved_in):
-			as_they_are.append_array([machine] + CarryOver.bags_of(machine))
+		# One that is about to start finds whom it drives as soon as it is asked for a value.
+		machine.has_value(&"")
+		if CarryOver.name_of(machine) in elsewhere_since:
+			as_they_are.append_array([machine] + CarryOver.parts_of(machine, &"stacks"))
 		elif machine.is_running() and machine != _asking:
 			machine.stop()
 	# Inner ones first: a machine in a room that is switched on by this has to know already where it goes on.

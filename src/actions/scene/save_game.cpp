@@ -104,7 +104,10 @@ static Variant carry_out(Work<TWSaveGameAction> &work) {
 			if (!read_save_file(work.machine, work->variables, there.values)) {
 				return false;
 			}
-			addon::carry_over.call(TW_NAME("go_back_to"), there.scene);
+			// Whoever loads some of them, such as the volume, goes on where he is.
+			if (work->variables.is_empty() && FileAccess::file_exists(there.scene)) {
+				addon::carry_over.call(TW_NAME("go_back_to"), there.scene);
+			}
 			return true;
 		case TWSaveGameAction::DELETE:
 			return delete_files({ files, old });

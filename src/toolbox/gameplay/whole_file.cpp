@@ -1,5 +1,7 @@
 #include "whole_file.hpp"
 
+#include "kind/helper_of.hpp"
+
 #include <godot_cpp/classes/dir_access.hpp>
 #include <godot_cpp/classes/file_access.hpp>
 #include <godot_cpp/classes/project_settings.hpp>
@@ -23,3 +25,5 @@ bool godot::write_whole_file(const String &path, const String &text) {
 	DirAccess::remove_absolute(beside);
 	return false;
 }
+
+static const NativeHelperEntry write_entry("write_whole_file", helper_of<&write_whole_file>);

@@ -10,7 +10,7 @@ static func of(machine: TWMachine) -> Array:
 	var names := _by_name(machine)
 	var waited_in: TWMachineState = states[0][6] if states else null
 	var back: TWMachineState = waited_in if waited_in else machine.previous_state()
-	if back and (_leads_out(machine, waited_in != null) if machine.still_here() else _is_led_out(machine, states)):
+	if back and (_leads_out(machine, waited_in != null) if machine.still_here() else _is_led_out(machine, back, states)):
 		states = names.values().filter(func(state: TWMachineState) -> bool: return state.contains(back)).map(
 				_as_it_was_left.bind(not waited_in)) + states
 	return states.map(func(state: Array) -> Array:
@@ -34,9 +34,9 @@ static func _leads_out(machine: TWMachine, was_led_by_an_event: bool) -> bool:
 	return false
 
 
-## While somebody else saves. One that had finished leads on again.
-static func _is_led_out(machine: TWMachine, states: Array) -> bool:
-	return machine.last_event() != &"FINISHED" and states.any(func(state: Array) -> bool:
+## While somebody else saves. Where something has finished or was done on the way, as a key is used up, it leads on again.
+static func _is_led_out(machine: TWMachine, back: TWMachineState, states: Array) -> bool:
+	return back == machine.previous_state() and machine.last_event() != &"FINISHED" and states.any(func(state: Array) -> bool:
 		return range(state[1].size()).any(func(i: int) -> bool:
 			return state[1][i] is float and state[0].actions[i] is TWChangeSceneAction))
 

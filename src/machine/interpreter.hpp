@@ -165,7 +165,7 @@ struct Interpreter {
 
 	// The innermost active state that is reached through the first regions.
 	HeldState current_state;
-	// Where the last event but FINISHED has found it.
+	// Where it last waited for an event, other than FINISHED.
 	HeldState waited_in;
 	int64_t last_serial = 0;
 	std::shared_ptr<const StateMap> states;

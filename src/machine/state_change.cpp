@@ -101,6 +101,9 @@ void Interpreter::replace(
 			made[0].slots[i].memory.take_over_on_restart(p_old->slots[i].memory);
 		}
 	}
+	if (p_old && !p_old->is_beginning && !is_same(last_event.name.get(), finished_event().name())) {
+		waited_in = previous;
+	}
 	announce(made, previous);
 	for (uint32_t i = 0; i < made.size() && machine && p_leaves.saved; i++) {
 		resume_run(made[i], *p_leaves.saved);
@@ -208,9 +211,6 @@ HeldState Interpreter::start_toward(const Run &p_run, uint32_t p_region, const L
 
 void Interpreter::announce(const RunWalk &p_made, const HeldState &p_previous) {
 	current_state = root->leaf()->state;
-	if (!is_same(last_event.name.get(), finished_event().name())) {
-		waited_in = p_previous;
-	}
 	for (uint32_t i = 0; i < p_made.size(); i++) {
 		p_made[i].previous_state = p_previous;
 		p_made[i].entered_by = last_event.name;

@@ -40,26 +40,10 @@ static func load_into(loading: TWMachine, path: String) -> Variant:
 	if not scene or not saved.has("root") or saved.root.from[0] != scene.scene_file_path:
 		return false
 	if not scene.is_node_ready():
-		_switch_off(scene)
+		TWMachine._wait_with_scene(scene)
 		return ERR_BUSY
-	new(loading)._go_back(saved, scene.process_mode == Node.PROCESS_MODE_DISABLED)
+	new(loading)._go_back(saved, TWMachine._waiting_scene() == scene)
 	return true
-
-
-## With that all bodies leave the physics, and forget what a joint holds. So those with joints stay there.
-static func _switch_off(scene: Node) -> void:
-	var joints := scene.find_children("*", "Joint2D", true, false) + scene.find_children("*", "Joint3D", true, false)
-	joints = joints.filter(func(joint: Node) -> bool: return joint.can_process())
-	scene.process_mode = Node.PROCESS_MODE_DISABLED
-	for joint: Node in joints:
-		var first: NodePath = joint.node_a
-		for body: Node in [joint.get_node_or_null(first), joint.get_node_or_null(joint.node_b)]:
-			if body is PhysicsBody2D:
-				PhysicsServer2D.body_set_space(body.get_rid(), body.get_world_2d().space)
-			elif body is PhysicsBody3D:
-				PhysicsServer3D.body_set_space(body.get_rid(), body.get_world_3d().space)
-		joint.node_a = ^""
-		joint.node_a = first
 
 
 func _init(asking: TWMachine) -> void:
@@ -110,12 +94,7 @@ func _go_back(saved: Dictionary, as_it_begins: bool) -> void:
 		RenderingServer.set_default_clear_color(Text.given_back(saved.background, {}))
 	if not as_it_begins or not CarryOver.is_waiting():
 		CarryOver.take_up_the_game(saved)
-	var root := _originals.at(saved.root.from)
-	# Those who wait for the scene begin with its own mode, so that comes last of all.
-	var settings: Dictionary = saved.root.get_or_add("settings", {})
-	var own_mode: Variant = settings.get("process_mode", Text.of(root.process_mode, _scene))
-	settings.process_mode = Text.of(_scene.process_mode, _scene)
-	_list(".", root, saved.root)
+	_list(".", _originals.at(saved.root.from), saved.root)
 	_find(_scene, ".")
 	for place: String in _saved:
 		var original: Node = _saved[place].original
@@ -138,10 +117,7 @@ func _go_back(saved: Dictionary, as_it_begins: bool) -> void:
 			node.queue_free()
 	_connect()
 	_join()
-	if as_it_begins:
-		# With its own they would take each other for switched off meanwhile.
-		_scene.process_mode = Node.PROCESS_MODE_PAUSABLE
-	Text.put(_scene, &"process_mode", Text.given_back(own_mode, _there))
+	TWMachine._wait_with_scene(null)
 	CarryOver.go_on(_asking)
 	Music.go_on_with(_scene.get_tree(), Text.given_back(saved.music, _there))
 

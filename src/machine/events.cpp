@@ -97,7 +97,7 @@ void Interpreter::take_event(const Event &p_event, bool p_global) {
 		return;
 	}
 	// What everybody is told passes by whoever waits for his room to be switched on.
-	if (!running && machine->is_about_to_start() && (!p_global || GameClock::for_node(machine, physics_tick))) {
+	if (!running && machine->is_about_to_start() && (!p_global || !machine->as_machine_node()->_switched_off())) {
 		return machine->once_started(
 				late_call(machine, "TWMachine: take event", [=](TWMachineBase *started, const LateArguments &) {
 					AtWork(*started->interpreter)->take_event(p_event, p_global);

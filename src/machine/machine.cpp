@@ -188,7 +188,24 @@ void TWMachine::_resume() {
 
 bool TWMachine::_switched_off() const {
 	// A disabled node has no clock that runs with it.
-	return !Engine::get_singleton()->is_editor_hint() && !running::GameClock::for_node(this, physics_tick);
+	return !Engine::get_singleton()->is_editor_hint() &&
+			(!running::GameClock::for_node(this, physics_tick) || _waiting_scene());
+}
+
+static uint64_t waiting_scene = 0;
+
+Node *TWMachine::_waiting_scene() {
+	return waiting_scene ? node_by_id(waiting_scene) : nullptr;
+}
+
+void TWMachine::_wait_with_scene(Node *p_scene) {
+	waiting_scene = p_scene ? p_scene->get_instance_id() : 0;
+	for (const Variant &entry : p_scene ? Array() : Array(machines_in_the_scene())) {
+		TWMachine *machine = Object::cast_to<TWMachine>(object_in(entry));
+		if (machine && machine->starts_when_enabled && !machine->_switched_off()) {
+			machine->start();
+		}
+	}
 }
 
 void TWMachine::start() {
@@ -501,6 +518,8 @@ void TWMachine::_bind_methods() {
 	ClassDB::bind_method(D_METHOD("_get_shares"), &TWMachine::get_shares);
 	ClassDB::bind_method(D_METHOD("_is_about_to_start"), &TWMachine::is_about_to_start);
 	TW_BIND(_switched_off);
+	TW_BIND_STATIC(_waiting_scene);
+	TW_BIND_STATIC(_wait_with_scene, "scene");
 	ClassDB::bind_static_method("TWMachine", D_METHOD("move_node", "node", "parent", "keep_global_transform"),
 			&TWMachine::move_node, DEFVAL(true));
 	TW_BIND(_let_go);

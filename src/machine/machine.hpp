@@ -120,6 +120,9 @@ public:
 
 	// Parts of starting and of joining the scene, which the add-on's scripts also call.
 	bool _switched_off() const;
+	// The scene that has yet to be as it was saved: nobody begins before that. Null once it is.
+	static Node *_waiting_scene();
+	static void _wait_with_scene(Node *p_scene);
 	void _let_go();
 	void _resume();
 	void _join_the_scene();

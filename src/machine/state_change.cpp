@@ -341,6 +341,8 @@ void TWMachineBase::begin_after_frame() {
 	if (interpreter->current_slot >= 0 && interpreter->current->live) {
 		interpreter->current->slots[interpreter->current_slot].entered = false;
 		interpreter->hold_back(*interpreter->current);
+		// As a scene begins, its tweens of the frame are told before that.
+		tree->create_tween()->tween_callback(callable_mp_static(&GameClock::tweens_are_told));
 		interpreter->go_on_after_others(-1);
 	}
 }

@@ -64,11 +64,13 @@ static func given_back(text: Variant, there: Dictionary) -> Variant:
 	return _with_objects(JSON.to_native(text), there)
 
 
-## A list keeps the type that it has there. A joint takes hold of bodies where they are, so that comes once all are back.
+## A list keeps the type that it has there. A joint takes hold of bodies where they are, so that comes once all are back. As a
+## property, metadata would be there with nothing in it.
 static func put(object: Object, setting: StringName, value: Variant) -> void:
 	if setting in [&"node_a", &"node_b"]:
-		object.set_deferred(setting, value)
-		return
+		return object.set_deferred(setting, value)
+	if setting.begins_with("metadata/"):
+		return object.set_meta(setting.trim_prefix("metadata/"), value)
 	var now: Variant = object.get(setting)
 	if value is Array and now is Array:
 		now = now.duplicate()

@@ -185,13 +185,12 @@ func _join() -> void:
 			last_below[parent] = node
 	for node: Node in _there.values():
 		var physics: Object = PhysicsServer2D if node is PhysicsBody2D else PhysicsServer3D if node is PhysicsBody3D else null
-		if physics and not "sync_to_physics" in node:
-			# Whoever isn't pushed is there a step later by himself, and until then would open the door that he has come in by.
-			if physics.body_get_mode(node.get_rid()) == PhysicsServer3D.BODY_MODE_KINEMATIC:
-				physics.body_set_mode(node.get_rid(), PhysicsServer3D.BODY_MODE_STATIC)
+		if (physics and not "sync_to_physics" in node and
+				physics.body_get_mode(node.get_rid()) == PhysicsServer3D.BODY_MODE_KINEMATIC):
+			# The physics has him there a step later, and until then he would open the door that he has come in by.
+			for mode in [PhysicsServer3D.BODY_MODE_STATIC, PhysicsServer3D.BODY_MODE_KINEMATIC]:
+				physics.body_set_mode(node.get_rid(), mode)
 				physics.body_set_state(node.get_rid(), PhysicsServer3D.BODY_STATE_TRANSFORM, node.global_transform)
-				physics.body_set_mode(node.get_rid(), PhysicsServer3D.BODY_MODE_KINEMATIC)
-			physics.body_set_state(node.get_rid(), PhysicsServer3D.BODY_STATE_TRANSFORM, node.global_transform)
 
 
 func _put_under(parent: Node, node: Node, name: String) -> void:

@@ -6,6 +6,7 @@
 #include "debugger.hpp"
 #include "design/walk.hpp"
 #include "interpreter.hpp"
+#include "machine.hpp"
 
 #include <godot_cpp/classes/engine.hpp>
 #include <godot_cpp/variant/utility_functions.hpp>

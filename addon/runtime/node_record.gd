@@ -6,7 +6,8 @@ const Text := preload("saved_text.gd")
 
 ## Of what the library notes on nodes, all that nothing else tells.
 const KEPT_NOTES := ["tarnwick_paused_speed", "tarnwick_faces_left", "tarnwick_gravity_scale", "tarnwick_weight_out_of_water",
-		"tarnwick_picture_turned", "tarnwick_material_before"]
+		"tarnwick_picture_turned", "tarnwick_material_before", "tarnwick_pinch_first_view", "tarnwick_marker_turn",
+		"tarnwick_mask", "tarnwick_driving_wheel_rest", "tarnwick_driving_wheel_grip", "tarnwick_driving_model_rest"]
 
 ## By kinds of nodes, the names of all properties that the engine would store.
 static var _stored := {}

@@ -120,6 +120,8 @@ public:
 
 	// For an action that counts by itself how far it is: seconds or a way, from 0 on. A saved game goes on with it.
 	double &progress() const { return this->template remembered<Progress>().so_far; }
+	// What it has to know for the rest, such as its way. Nil as it begins.
+	Variant &kept() const { return this->template remembered<Progress>().kept; }
 
 	// Calls `then` first. A second wait takes the place of the first.
 	void finish_after(double p_seconds, bool p_real_time = false, const Callable &p_then = Callable()) const {

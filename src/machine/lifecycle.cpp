@@ -146,7 +146,9 @@ Array Interpreter::progress() const {
 				actions_now.push_back(slot.entered && !is_awaited);
 			} else {
 				const Progress *counted = slot.memory.find<Progress>();
-				actions_now.push_back(passed.value_or(counted ? counted->so_far : slot.since_update));
+				actions_now.push_back(passed ? Variant(*passed)
+								: counted	 ? counted->saved()
+											 : Variant(slot.since_update));
 			}
 		}
 		states_now.push_back(
@@ -166,7 +168,7 @@ void Interpreter::resume_run(Run &r_run, const Array &p_saved) {
 		for (uint32_t i = 0; i < r_run.slots.size() && i < actions_then.size(); i++) {
 			const CompiledAction &action = r_run.actions->slots[i];
 			ActionSlot &slot = r_run.slots[i];
-			const bool was_at_work = is_int_or_float(actions_then[i]);
+			const bool was_at_work = actions_then[i].get_type() != Variant::BOOL;
 			// In its updates it does what it did as it was entered.
 			const bool does_the_same_again =
 					action.kind && action.kind->ends == KindRecord::BY_RUN_MODE && !action.has_exit;
@@ -176,7 +178,7 @@ void Interpreter::resume_run(Run &r_run, const Array &p_saved) {
 			if (slot.entered && was_at_work) {
 				slot.since_update = actions_then[i];
 			} else if (was_at_work) {
-				slot.memory.get<Progress>().so_far = actions_then[i];
+				slot.memory.get<Progress>() = Progress::from(actions_then[i]);
 			}
 		}
 		r_run.told_finished = state_then[2];

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <godot_cpp/core/memory.hpp>
+#include <godot_cpp/variant/array.hpp>
 
 #include <type_traits>
 #include <utility>
@@ -10,9 +11,20 @@ namespace godot {
 // For a struct that is still there when its state begins anew from itself.
 struct KeptOnRestart {};
 
-// How far an action is that takes its time, from 0 on. A saved game goes on with it.
+// How far an action is that takes its time, from 0 on, and what else it has to know for the rest. A saved game goes on
+// with it.
 struct Progress {
 	double so_far = 0.0;
+	Variant kept = {};
+
+	// As a saved game has it: a number, or with what is kept.
+	Variant saved() const {
+		return kept.get_type() == Variant::NIL ? Variant(so_far) : Variant(Array::make(so_far, kept));
+	}
+	static Progress from(const Variant &p_saved) {
+		const bool has_kept = p_saved.get_type() == Variant::ARRAY && Array(p_saved).size() == 2;
+		return has_kept ? Progress{ Array(p_saved)[0], Array(p_saved)[1] } : Progress{ p_saved };
+	}
 };
 
 // What a slot remembers until its state is left: one struct of each type that somebody at work in it asks for, made

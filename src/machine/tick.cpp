@@ -112,6 +112,8 @@ void Interpreter::enter_slot(Run &p_run, uint32_t p_slot) {
 	} else {
 		action.action->call(TW_NAME("enter"), machine, p_slot);
 	}
+	// What it has gone on with may last on.
+	p_run.slots[p_slot].was_waited_for = false;
 }
 
 void Interpreter::update_slot(Run &p_run, uint32_t p_slot, double p_delta) {

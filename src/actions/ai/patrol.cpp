@@ -1,7 +1,5 @@
 #include "headway.hpp"
 
-#include <unordered_map>
-
 using namespace godot;
 
 enum { NO_ROUND, MISSING_MARKER };
@@ -31,9 +29,6 @@ class TWPatrolAction : public WalkingAction {
 		int64_t progress = 0;
 		int64_t step = 1;
 		bool is_there = false;
-		// Where the markers lay, by their ids, that lie under the body itself, as in a scene of its own. They would run
-		// away with it.
-		std::unordered_map<uint64_t, Vector3> lay;
 	};
 
 	String summary_default() const override {
@@ -156,7 +151,16 @@ static void head_for_next(const Work<TWPatrolAction> &work, int64_t count) {
 
 static Vector3 place_of(const Work<TWPatrolAction> &work, const Node *body, Node *marker) {
 	const Vector3 now = Place::of(marker).at;
-	return is_or_holds(body, marker) ? work.own().lay.try_emplace(marker->get_instance_id(), now).first->second : now;
+	if (!is_or_holds(body, marker)) {
+		return now;
+	}
+	// Under the body itself, as in a scene of its own, it would run away with it. So it counts as it lay then.
+	Dictionary lay = work.kept();
+	if (!lay.has(marker)) {
+		lay[marker] = now;
+		work.kept() = lay;
+	}
+	return lay[marker];
 }
 
 static void start(Work<TWPatrolAction> &work) {

@@ -20,11 +20,6 @@ class TWSearchLastKnownAction : public WalkingAction {
 
 	struct Memory {
 		Variant place;
-		bool is_there = false;
-		double waited = 0;
-		// As it came.
-		double facing = 0;
-		bool faced_left = false;
 	};
 
 	String summary_default() const override { return "Search where it was last seen"; }
@@ -77,21 +72,19 @@ static void go_there(const Work<TWSearchLastKnownAction> &work, Node *body, cons
 	if (!is_over(walk_as_far_as_possible(work, body, walker, place, AtEdge::STEPS_OFF, headway, delta))) {
 		return;
 	}
-	auto &own = work.own();
-	own.is_there = true;
-	own.facing = facing_of(body);
-	own.faced_left = faces_left(body);
+	// As it came.
+	work.kept() = Array::make(facing_of(body), faces_left(body));
 	work.send(work->arrived_event);
 }
 
 // To one side of how it faced when it came, by a swing of -1 to 1.
-static void look_aside(const TWSearchLastKnownAction::Memory &own, Node *body, const Walker &walker, double swing) {
+static void look_aside(const Array &came, Node *body, const Walker &walker, double swing) {
 	constexpr double furthest = Math::PI / 3;
-	const double angle = own.facing + swing * furthest;
+	const double angle = double(came.front()) + swing * furthest;
 	Node2D *flat = Object::cast_to<Node2D>(body);
 	const Placing placing(body);
 	if (flat && (walker.goes_sideways() || is_side_on(flat))) {
-		set_faces_left(flat, (swing < 0) != own.faced_left);
+		set_faces_left(flat, (swing < 0) != bool(came.back()));
 	} else if (flat) {
 		flat->set_rotation(real_t(rotation_for_heading_2d(*flat, angle)));
 	} else if (Node3D *solid = Object::cast_to<Node3D>(body)) {
@@ -101,21 +94,19 @@ static void look_aside(const TWSearchLastKnownAction::Memory &own, Node *body, c
 }
 
 static void look_around(const Work<TWSearchLastKnownAction> &work, Node *body, const Walker &walker, double delta) {
-	auto &own = work.own();
-	own.waited += delta;
+	const double waited = work.progress() += delta;
 	walker.stand_still();
 	if (work->turn_to_face) {
-		look_aside(own, body, walker, Math::sin(own.waited / MAX(work->look_around_for, 0.01) * Math::TAU));
+		look_aside(work.kept(), body, walker, Math::sin(waited / MAX(work->look_around_for, 0.01) * Math::TAU));
 	}
-	if (work.is_over(own.waited, work->look_around_for)) {
+	if (work.is_over(waited, work->look_around_for)) {
 		give_up(work);
 	}
 }
 
 static void search(Work<TWSearchLastKnownAction> &work, double delta) {
 	Node *body = work.node(work->body_path);
-	const auto &own = work.own();
-	const Variant place = own.place;
+	const Variant place = work.own().place;
 	if (!body || holds_nothing(place)) {
 		return give_up(work);
 	}
@@ -123,7 +114,7 @@ static void search(Work<TWSearchLastKnownAction> &work, double delta) {
 		return;
 	}
 	const Walker walker(work, body, delta);
-	if (own.is_there) {
+	if (!holds_nothing(work.kept())) {
 		look_around(work, body, walker, delta);
 	} else {
 		go_there(work, body, walker, place, delta);

@@ -20,7 +20,6 @@ class TWWanderAction : public WalkingAction {
 	double random_extra_pause = 2.0;
 
 	struct Memory {
-		Variant home;
 		// Nil while it stands.
 		Variant place;
 		double waited = 0;
@@ -103,7 +102,7 @@ static LaneSettings known_to_lane{ "body_path", "home_path", "radius", "speed", 
 
 // It knows nothing of meshes.
 static void try_the_lane(const Work<TWWanderAction> &work, Node *body) {
-	const Variant &home = work.own().home;
+	const Variant &home = work.kept();
 	const RID map = map_under(body);
 	if (holds_nothing(home) || !suits_the_lane(work, body, known_to_lane) || !lists_no_ground(map, is_2d(body)) ||
 			has_mesh(map, is_2d(body))) {
@@ -124,7 +123,9 @@ static void try_the_lane(const Work<TWWanderAction> &work, Node *body) {
 static void start(Work<TWWanderAction> &work) {
 	Node *body = work.node(work->body_path);
 	const Node *home = work->home_path.is_empty() ? body : work.node(work->home_path);
-	work.own().home = home && home->is_inside_tree() ? position_of(home) : Variant();
+	if (holds_nothing(work.kept())) {
+		work.kept() = home && home->is_inside_tree() ? position_of(home) : Variant();
+	}
 	if (!home) {
 		TW_CALL(work, _warn_no_home, work.machine);
 	}
@@ -153,7 +154,7 @@ static void note_barrier(const Work<TWWanderAction> &work, const std::optional<V
 // There may be no place that isn't here, and none that will do.
 static Variant pick_place(const Work<TWWanderAction> &work, Node *body, const Walker &walker) {
 	constexpr int most_picks = 9;
-	const Variant home = work.own().home;
+	const Variant home = work.kept();
 	Variant place;
 	for (int i = 0; i < most_picks; i++) {
 		place = TW_CALL(work, _somewhere, body, home);

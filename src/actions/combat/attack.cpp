@@ -29,8 +29,7 @@ class TWAttackAction : public TWMachineAction {
 	StringName aim_at_variable;
 
 	struct Memory {
-		// None once it is put away.
-		std::optional<double> seconds_left;
+		// 0 once it is put away.
 		double seconds = 0;
 		HeldNode box;
 		// The weapon's picture.
@@ -206,7 +205,7 @@ static void keep_under_character(Work<TWAttackAction> &work, Node *part, F then)
 }
 
 static void arm(Work<TWAttackAction> &work, const Swing &swing) {
-	Node *box = work.own().seconds_left ? work.own().box.get() : nullptr;
+	Node *box = work.own().box.get();
 	if (!box || !box->get_parent()) {
 		return;
 	}
@@ -271,14 +270,17 @@ static void start(Work<TWAttackAction> &work) {
 	with_2d_or_3d<Node2D, Node3D>(character, [&](auto &placed) {
 		swing.direction = take_aim(placed, work.node_in(work->aim_at_variable), swing.reach);
 	});
+	auto &own = work.own();
+	own.seconds = swing.seconds;
+	if (work.progress() > 0) {
+		// It has struck already.
+		return;
+	}
 	Node *box = swinging_box(character);
 	if (!box) {
 		work.finish();
 	}
 	ERR_FAIL_NULL(box);
-
-	auto &own = work.own();
-	own.seconds_left = own.seconds = swing.seconds;
 	own.box = HeldNode(box);
 	const Callable joined = work.later(
 			"Attack: swing", [swing](Work<TWAttackAction> &work, const LateArguments &) { arm(work, swing); });
@@ -288,7 +290,7 @@ static void start(Work<TWAttackAction> &work) {
 		}
 	});
 	Node2D *flat = work.target<Node2D>();
-	if (flat && work->show_weapon && swing.picture.is_valid() && own.seconds_left) {
+	if (flat && work->show_weapon && swing.picture.is_valid() && own.seconds > 0) {
 		show_weapon(work, flat, swing);
 	}
 }
@@ -296,7 +298,7 @@ static void start(Work<TWAttackAction> &work) {
 static void put_away(Work<TWAttackAction> &work) {
 	const auto own = std::exchange(work.own(), {});
 	// Only once: by the time the state is left, a later attack may be swinging the same box.
-	if (!own.seconds_left) {
+	if (!own.seconds) {
 		return;
 	}
 	if (Node *box = own.box.get()) {
@@ -309,10 +311,10 @@ static void put_away(Work<TWAttackAction> &work) {
 
 static void go_on(Work<TWAttackAction> &work, double delta) {
 	auto &own = work.own();
-	if (!own.seconds_left) {
+	if (!own.seconds) {
 		return;
 	}
-	const double left = *own.seconds_left -= delta;
+	const double left = own.seconds - (work.progress() += delta);
 	if (Sprite2D *sprite = Object::cast_to<Sprite2D>(own.shown.get())) {
 		const double share_left = CLAMP(left / own.seconds, 0.0, 1.0);
 		hold_weapon(sprite, own.heading, reach_of(object_in(worn_weapon(work)), *work), 1 - share_left);

@@ -25,13 +25,10 @@ static Variant in_kind_of(const Variant &start, const Variant &value) {
 	}
 }
 
-void Journey::begin(const Variant &p_now, const Variant &p_goal, double p_share) {
-	from = in_kind_of(p_now, p_now);
-	goal = in_kind_of(p_now, p_goal);
-	is_whole = p_now.get_type() == Variant::INT;
-	if (p_share != 0 && p_share != 1) {
-		from = UtilityFunctions::lerp(goal, from, 1 / (1 - p_share));
-	}
+void Journey::begin(const Variant &p_start, const Variant &p_goal) {
+	from = in_kind_of(p_start, p_start);
+	goal = in_kind_of(p_start, p_goal);
+	is_whole = p_start.get_type() == Variant::INT;
 }
 
 Variant Journey::value_at(double p_share) const {

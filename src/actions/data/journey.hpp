@@ -8,8 +8,7 @@ namespace godot {
 // that started as an int stays one.
 class Journey {
 public:
-	// From where it is now. One that a saved game goes on with has come a share of its way by then.
-	void begin(const Variant &p_now, const Variant &p_goal, double p_share);
+	void begin(const Variant &p_start, const Variant &p_goal);
 	bool has_begun() const { return from.get_type() != Variant::NIL; }
 	// Exactly the start at 0 and the goal at 1, and past them beyond.
 	Variant value_at(double p_share) const;
@@ -36,9 +35,9 @@ void go_on_journey(Work<T> &work, double delta) {
 
 template <typename T>
 void begin_journey(Work<T> &work, const Variant &goal) {
-	const double passed = work.progress();
-	const double share = passed > 0 ? work->height_at(passed / work->seconds) : 0;
-	work.own().begin(work.variable(work->variable_name), goal, share);
+	Variant &from = work.kept();
+	from = holds_nothing(from) ? work.variable(work->variable_name) : from;
+	work.own().begin(from, goal);
 	if (!(work->seconds > 0)) {
 		work.store(work->variable_name, work.own().value_at(work->height_at(1)));
 		work.finish();

@@ -98,11 +98,12 @@ static Fading &shine_of(const Node *light) {
 static void switch_light(Work<TWSetLightAction> &work, Node *light) {
 	Fading &shine = shine_of(light);
 	const bool was_on = shine.is_there(light);
-	// Who goes on from a saved game has switched it already.
-	const bool on = work->enabled == TWSetLightAction::TOGGLE ? was_on == work.machine->goes_on_from_a_save()
-															  : work->enabled != TWSetLightAction::OFF;
+	// Then it has been switched already.
+	const bool goes_on = work.machine->goes_on_from_a_save();
+	const bool on =
+			work->enabled == TWSetLightAction::TOGGLE ? was_on == goes_on : work->enabled != TWSetLightAction::OFF;
 	const Pace pace = work->pace();
-	if (pace.seconds > 0 && on == was_on && !shine.is_under_way(light)) {
+	if (pace.seconds > 0 && on == was_on && !goes_on && !shine.is_under_way(light)) {
 		return work.finish();
 	}
 	const Ref<Tween> fade = pace.seconds > 0 ? tween_for(work.machine, light, pace) : Ref<Tween>();

@@ -14,8 +14,6 @@ class TWTimerAction : public ActionThatEnds {
 	bool count_up = false;
 
 	struct Memory {
-		// Only of a timer without a variable.
-		double time = 0;
 		bool shows_whole = false;
 		// For the first update.
 		double late_by = 0;
@@ -46,8 +44,8 @@ static Variant shown(double time, bool as_whole, bool counts_up) {
 // A limit short of the end is no change by something else, or the timer would never get there.
 static void write(Work<TWTimerAction> &work, double time) {
 	const StringName &variable = work->variable_name;
+	work.progress() = time;
 	if (is_empty(variable)) {
-		work.own().time = time;
 		return;
 	}
 	const bool counts_up = work->count_up;
@@ -59,7 +57,7 @@ static void write(Work<TWTimerAction> &work, double time) {
 }
 
 static double time_so_far(const Work<TWTimerAction> &work) {
-	return is_empty(work->variable_name) ? work.own().time : exact_number_in(work.machine, work->variable_name);
+	return is_empty(work->variable_name) ? work.progress() : exact_number_in(work.machine, work->variable_name);
 }
 
 static void start(Work<TWTimerAction> &work) {
@@ -70,9 +68,15 @@ static void start(Work<TWTimerAction> &work) {
 	work.own().shows_whole = holds_whole(work.machine, variable);
 	work.own().late_by = work.machine->late_by();
 
-	const bool restarts = work->restart_each_time && !work.machine->goes_on_from_a_save();
-	const bool carries_on = !variable.is_empty() && !restarts && work.has_variable(variable);
-	const double left_over = carries_on ? exact_number_in(work.machine, variable) : 0;
+	const bool goes_on = work.machine->goes_on_from_a_save();
+	if (goes_on) {
+		// Of a whole number that nobody has changed since.
+		const double time = work.progress();
+		keep_exact_number(work.machine, variable, time, shown(time, work.own().shows_whole, work->count_up));
+	}
+	const bool carries_on =
+			goes_on || (!variable.is_empty() && !work->restart_each_time && work.has_variable(variable));
+	const double left_over = carries_on ? time_so_far(work) : 0;
 	write(work, work->count_up || left_over > 0 ? left_over : work->seconds);
 }
 

@@ -2,18 +2,12 @@
 
 #include "kind/work.hpp"
 
-#include <cmath>
-
 namespace godot {
 
 // For a kind that does its work on entering, finishes, and does it again every `every_seconds` while its state lasts.
 //     kind.does_once<first_time<T, fire>>();
 //     kind.update<again_when_due<T, fire>>();
-
-// In seconds since the state began.
-struct NextTime {
-	double at = 0;
-};
+// Its progress tells when it is due next, in seconds since the state began.
 
 // Asked once for all machines, before any has read its variables.
 template <typename T>
@@ -23,12 +17,8 @@ bool may_come_again(const T &action) {
 
 template <typename T, void (*F)(Work<T> &)>
 void first_time(Work<T> &work) {
-	const double interval = work->every_seconds;
-	const double now = work.machine->state_time();
-	const bool goes_on = work.machine->goes_on_from_a_save();
-	const double since_last = goes_on && interval > 0 ? std::fmod(now, interval) : 0.0;
-	work.template remembered<NextTime>().at = now - since_last + interval;
-	if (!goes_on) {
+	if (!work.machine->goes_on_from_a_save()) {
+		work.progress() = work.machine->state_time() + work->every_seconds;
 		F(work);
 	}
 }
@@ -40,7 +30,7 @@ void again_when_due(Work<T> &work, double) {
 	if (!(interval > 0)) {
 		return;
 	}
-	double &next = work.template remembered<NextTime>().at;
+	double &next = work.progress();
 	const double now = work.machine->state_time();
 	if (!(next > now)) {
 		next = MAX(next + interval, now);

@@ -105,9 +105,9 @@ struct Spawn {
 	MachineHandle machine;
 	HeldNode parent;
 
-	// Null when the scene holds nothing, or its scripts have done away with the parent.
+	// Null when the scene is gone since it was saved or holds nothing, or its scripts have done away with the parent.
 	Node *make(const Ref<PackedScene> &from, const Variant &place, const Variant &offset) const {
-		Node *node = from->instantiate();
+		Node *node = from.is_valid() ? from->instantiate() : nullptr;
 		if (node && !parent.get()) {
 			node->queue_free();
 			return nullptr;

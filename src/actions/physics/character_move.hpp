@@ -20,13 +20,6 @@ constexpr double top_of_a_jump = 0.15;
 // A move of no time takes this long.
 constexpr double an_instant = 0.0001;
 
-// True in its first update, as a body can't be asked before. What had finished when the game was saved isn't done
-// again.
-template <typename T>
-bool is_to_begin(const Work<T> &work) {
-	return std::exchange(work.own().is_new, false) && !work.machine->is_finished(work.index);
-}
-
 // As with_character(), but one that has no place to move from is left alone.
 template <typename F>
 bool with_character_in_scene(Node *node, F then) {

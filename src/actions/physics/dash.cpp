@@ -28,11 +28,6 @@ class TWDashAction : public CharacterAction {
 	StringName dashed_event;
 	StringName refused_event;
 
-	struct Memory {
-		// Nil until its first update, in which the body can be asked.
-		Variant way;
-	};
-
 	String summary_default() const override {
 		static constexpr const char *lines[] = { "Dash {far} the way it is going", "Dash {far} ahead",
 			"Dash {far} along {direction}", "Dash {far} at {node}" };
@@ -159,18 +154,17 @@ static bool refuse(const Work<TWDashAction> &work) {
 // False when there is nothing to go on with.
 template <class Body>
 static bool set_off(const Work<TWDashAction> &work, Body &body) {
-	const bool is_on_its_way = work.progress() > 0;
-	if (!is_on_its_way && is_too_soon(work, body)) {
+	if (is_too_soon(work, body)) {
 		return refuse(work);
 	}
-	const VectorOf<Body> way = unit_along(is_on_its_way ? way_it_moves(body) : way_to_dash(work, body));
+	const VectorOf<Body> way = unit_along(way_to_dash(work, body));
 	if (way == VectorOf<Body>()) {
 		TW_WARN(work, _warn_dash, NO_DIRECTION, &body);
 		return refuse(work);
 	}
 	note_dash(work, body);
-	work.own().way = way;
-	return is_on_its_way || send_and_go_on(work, work->dashed_event, body);
+	work.kept() = way;
+	return send_and_go_on(work, work->dashed_event, body);
 }
 
 template <class Body>
@@ -186,7 +180,7 @@ static void dash_on(const Work<TWDashAction> &work, Body &body, double delta) {
 	}
 	const bool falls = !work->ignores_gravity;
 	const real_t fall = falls ? MIN(rising_speed(body), real_t(0)) : real_t(0);
-	const VectorOf<Body> way = as_vector_of(body, work.own().way);
+	const VectorOf<Body> way = as_vector_of(body, work.kept());
 	body.set_velocity(way * real_t(finite_or_zero(speed)) + body.get_up_direction() * fall);
 	if (!move_alone(*work.machine, body, falls, delta) && !is_carried(&body)) {
 		// It was walked before in the frame in which it sets off.
@@ -208,7 +202,7 @@ static void go_on(Work<TWDashAction> &work, double delta) {
 		if (!body.is_inside_tree()) {
 			// It may never come back.
 			work.finish();
-		} else if (!holds_nothing(work.own().way) || set_off(work, body)) {
+		} else if (!holds_nothing(work.kept()) || set_off(work, body)) {
 			dash_on(work, body, delta);
 		}
 	});

@@ -126,7 +126,8 @@ static void go_on(Work<TWJumpAction> &work, double delta) {
 	if (std::exchange(own.has_pushed_off, false)) {
 		work.finish();
 	}
-	const bool is_new = is_to_begin(work);
+	// What had finished when the game was saved isn't done again.
+	const bool is_new = std::exchange(own.is_new, false) && !work.machine->is_finished(work.index);
 	if (std::exchange(own.waits, false) || is_new) {
 		own.waited = is_new ? 0 : own.waited + delta;
 		Node *node = work.node(work->body_path);

@@ -13,17 +13,6 @@ class TWLedgeGrabAction : public CharacterAction {
 	StringName grabbed_event;
 	StringName no_ledge_event;
 
-	struct Memory {
-		// Until its first update, in which the body can be asked.
-		bool is_new = true;
-		// The wall may be a lift's, and take the ledge along. Both places are then told as seen from it.
-		std::optional<HeldNode> wall;
-		Variant from;
-		// Nil once it is there.
-		Variant to;
-		double seconds_gone = 0;
-	};
-
 	String summary_default() const override {
 		return vformat("Climb a ledge up to %s higher", amount_in_line(reach_up, reach_up_variable));
 	}
@@ -58,12 +47,11 @@ static bool grab(const Work<TWLedgeGrabAction> &work, Body &body) {
 		work.finish();
 		return false;
 	}
-	auto &own = work.own();
 	const Scenery<Body> *wall = wall_met_by(body);
-	own.wall = wall ? std::optional<HeldNode>(wall) : std::nullopt;
-	own.from = wall ? wall->to_local(body.get_global_position()) : body.get_global_position();
-	own.to = wall ? wall->to_local(*top) : *top;
-	own.seconds_gone = 0;
+	const VectorOf<Body> here = body.get_global_position();
+	// The wall may be a lift's, and take the ledge along. Both places are then told as seen from it.
+	work.kept() =
+			wall ? Array::make(wall, wall->to_local(here), wall->to_local(*top)) : Array::make(Variant(), here, *top);
 	body.set_velocity(VectorOf<Body>());
 	return send_and_go_on(work, work->grabbed_event, body);
 }
@@ -81,9 +69,9 @@ static void settle(Body &body, double delta) {
 template <class Body>
 static void climb(const Work<TWLedgeGrabAction> &work, Body &body, double delta) {
 	using Vector = VectorOf<Body>;
-	auto &own = work.own();
-	const auto *wall = own.wall ? Object::cast_to<Scenery<Body>>(own.wall->get()) : nullptr;
-	if (own.to.get_type() == Variant::NIL || bool(wall) != own.wall.has_value()) {
+	const Array way_up = work.kept();
+	const auto *wall = way_up.is_empty() ? nullptr : Object::cast_to<Scenery<Body>>(object_in(way_up[0]));
+	if (way_up.size() != 3 || (!wall && way_up[0].get_type() == Variant::OBJECT)) {
 		return work.finish();
 	}
 	const auto in_the_world = [&](const Variant &place) {
@@ -91,28 +79,30 @@ static void climb(const Work<TWLedgeGrabAction> &work, Body &body, double delta)
 		return wall ? wall->to_global(told) : told;
 	};
 	const double duration = MAX(work->seconds, an_instant);
-	own.seconds_gone = MIN(own.seconds_gone + delta, duration);
-	const real_t share = real_t(own.seconds_gone / duration);
-	const Vector from = in_the_world(own.from);
-	const Vector way = in_the_world(own.to) - from;
+	work.progress() = MIN(work.progress() + delta, duration);
+	const real_t share = real_t(work.progress() / duration);
+	const Vector from = in_the_world(way_up[1]);
+	const Vector way = in_the_world(way_up[2]) - from;
 	const Vector across = way.slide(body.get_up_direction());
 	body.set_global_position(
 			from + (way - across) * MIN(2 * share, real_t(1)) + across * MAX(2 * share - 1, real_t(0)));
 	body.set_velocity(Vector());
 	if (share >= 1) {
-		own.to = Variant();
 		settle(body, delta);
 		work.finish();
 	}
 }
 
 static void go_on(Work<TWLedgeGrabAction> &work, double delta) {
+	if (work.machine->is_finished(work.index)) {
+		return;
+	}
 	Node *node = work.node(work->body_path);
 	const bool is_character = with_character(node, [&](auto &body) {
 		if (!body.is_inside_tree()) {
 			// It may never come back.
 			work.finish();
-		} else if (!is_to_begin(work) || grab(work, body)) {
+		} else if (!holds_nothing(work.kept()) || grab(work, body)) {
 			climb(work, body, delta);
 		}
 	});

@@ -28,8 +28,6 @@ class TWFollowPathAction : public TWMachineAction {
 	StringName store_progress_in;
 
 	struct Memory {
-		// Where a line lay that moves with the node.
-		Variant lay;
 		Stride stride;
 	};
 
@@ -93,7 +91,6 @@ static void follow(Work<TWFollowPathAction> &work, double delta) {
 		work.own().stride = {};
 		return TW_GIVE_UP(work, _warn_follow, node ? NO_LINE : NO_NODE, node, line.path);
 	}
-	auto &own = work.own();
 	double &gone = work.progress();
 	const bool arrived = go(gone, delta * work->speed, line.length, work->going);
 	const double along = gone > line.length ? 2 * line.length - gone : gone;
@@ -101,23 +98,20 @@ static void follow(Work<TWFollowPathAction> &work, double delta) {
 	const bool could = line.with_node(node, [&](auto &mover, auto &curve, const auto &line_now) {
 		const Placing placing(node);
 		const NudgesOff bare(node);
-		const auto place = curve.sample_baked(float(along), true);
 		auto to_world = line_now;
 		if (is_or_holds(node, line.path)) {
 			// As in a platform's own scene. It would run away with the node, so it counts as it lay when the state
-			// began, which in a saved game is as far back as the node has gone.
-			if (own.lay.get_type() == Variant::NIL) {
-				own.lay =
-						gone > 0 ? line_now.translated(mover.get_global_position() - line_now.xform(place)) : line_now;
-			}
-			to_world = own.lay;
+			// began.
+			Variant &lay = work.kept();
+			lay = holds_nothing(lay) ? Variant(line_now) : lay;
+			to_world = lay;
 		}
-		const auto way = to_world.xform(place) - mover.get_global_position();
+		const auto way = to_world.xform(curve.sample_baked(float(along), true)) - mover.get_global_position();
 		const bool moved = step_by(node, in_3d(way));
 		if (!arrived) {
-			own.stride.note(node, moved ? in_3d(way) : Vector3(), delta);
+			work.own().stride.note(node, moved ? in_3d(way) : Vector3(), delta);
 		} else if (!work->goes_on()) {
-			own.stride = {};
+			work.own().stride = {};
 		}
 		if (moved && work->turn_to_face) {
 			face_along(mover, way);

@@ -76,19 +76,24 @@ static void change_item(Work<TWSetVisibleAction> &work, CanvasItem *item) {
 	const bool was_fading = sight.is_under_way(item);
 	const bool has_alpha = was_fading || double(value_underneath(item, alpha)) > 0;
 	const bool is_shown = sight.is_there(item) && has_alpha;
-	const bool shows = work.machine->goes_on_from_a_save() ? is_shown : work->wanted(is_shown);
+	const bool goes_on = work.machine->goes_on_from_a_save();
+	const bool shows = goes_on ? is_shown : work->wanted(is_shown);
 	const bool fades = work->fade_seconds > 0 && item->is_inside_tree();
 	if (shows && !has_alpha) {
 		change_for_good(item, alpha, 1.0);
 	}
-	if (fades && (was_fading || shows != is_shown)) {
+	if (fades && (was_fading || goes_on || shows != is_shown)) {
 		Pace pace = { work->fade_seconds, false };
 		pace.while_paused = true;
 		pace.is_a_look = true;
 		const Ref<Tween> fade = tween_for(work.machine, item, pace);
 		work.own().fade = fade;
+		const double passed = work.progress();
 		if (settle_input(*work, item, shows)) {
 			sight.begin(item, shows, fade, pace.seconds);
+			if (passed > 0) {
+				fade->custom_step(passed);
+			}
 		} else {
 			fade->kill();
 		}
@@ -159,6 +164,7 @@ static void go_on(Work<TWSetVisibleAction> &work, double delta) {
 	if (own.fade.is_null()) {
 		return blink(work, delta);
 	}
+	work.progress() += delta;
 	// It also ends when its node goes, without a signal.
 	if (!own.fade->is_valid() || !own.fade->is_running()) {
 		work.finish();

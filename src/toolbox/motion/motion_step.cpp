@@ -314,7 +314,7 @@ void godot::note_thrown(const Node &body, const Variant &velocity) {
 
 // In a saved scene.
 static const SavedNote flying(
-		"thrown",
+		"was thrown",
 		[](Node *body) {
 			const KnownBody *known = KnownBody::find(*body);
 			return known && known->is_thrown ? known->thrown.velocity : Variant();

@@ -69,9 +69,11 @@ static func _unlike(node: Node, original: Node) -> Dictionary:
 			return (property.usage & PROPERTY_USAGE_STORAGE or property.name.begins_with("theme_override_") or
 					property.name.begins_with("frame")) and not property.name.begins_with("metadata/")).map(
 							func(property: Dictionary) -> StringName: return property.name)
-		if node is Node3D:
-			# Who has turned by more than a right angle is told from his transform to have turned some other way.
-			_stored[kind].erase(&"transform")
+		if node is Node2D or node is Node3D:
+			# Who has turned by more than a right angle is told from his transform to have turned some other way. They come last, as
+			# a frozen body that is let go is back where it was.
+			for part: StringName in [&"transform", &"position", &"rotation", &"scale"]:
+				_stored[kind].erase(part)
 			_stored[kind].append_array([&"position", &"rotation", &"scale"])
 	var stored: Array = _stored[kind]
 	for name: String in node.get_meta_list() + original.get_meta_list():

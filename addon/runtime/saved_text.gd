@@ -57,11 +57,13 @@ static func given_back(text: Variant, there: Dictionary) -> Variant:
 	return _with_objects(JSON.to_native(text), there)
 
 
-## Lists and tables keep the type that they have there. A joint takes hold of bodies where they are, so that comes last.
+## Lists and tables keep the type that they have there. A joint takes hold of bodies where they are, so that comes last. As a
+## property, metadata would be there with nothing in it.
 static func put(object: Object, setting: StringName, value: Variant) -> void:
 	if setting in [&"node_a", &"node_b"]:
-		object.set_deferred(setting, value)
-		return
+		return object.set_deferred(setting, value)
+	if setting.begins_with("metadata/"):
+		return object.set_meta(setting.trim_prefix("metadata/"), value)
 	var now: Variant = object.get(setting)
 	if typeof(value) in [TYPE_ARRAY, TYPE_DICTIONARY] and typeof(now) == typeof(value):
 		now = now.duplicate()

@@ -52,5 +52,8 @@ static func _move(machine: Node, node: Node, velocity: Variant, seconds: float) 
 		machine.move_character(node, false, 0.0, seconds)
 	elif node is Control:
 		node.position += velocity * seconds
+	elif node is AnimatableBody2D or node is AnimatableBody3D:
+		# It doesn't read yet what others have just written.
+		TWMachine.native_helper(&"move_or_turn_by", [node, &"global_position", velocity * seconds])
 	else:
 		node.global_position += velocity * seconds

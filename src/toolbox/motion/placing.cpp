@@ -8,6 +8,7 @@
 #include "base/beside.hpp"
 #include "base/carried.hpp"
 #include "base/physics_frame.hpp"
+#include "kind/helper_of.hpp"
 #include "machine/game_clock.hpp"
 #include "machine/machine_base.hpp"
 
@@ -152,3 +153,5 @@ void godot::move_or_turn_by(Node *node, const StringName &property, const Varian
 	const NudgesOff bare(node);
 	node->set(property, worked_out(node->get(property), Variant::OP_ADD, change));
 }
+
+static const NativeHelperEntry move_entry("move_or_turn_by", helper_of<&move_or_turn_by>);

@@ -184,14 +184,8 @@ func _join() -> void:
 				_put_under(parent, node, place.get_file())
 				parent.move_child(node, last_below[parent].get_index() + 1 if last_below.has(parent) else 0)
 			last_below[parent] = node
-	for node: Node in _there.values():
-		var physics: Object = PhysicsServer2D if node is PhysicsBody2D else PhysicsServer3D if node is PhysicsBody3D else null
-		if (physics and not "sync_to_physics" in node and
-				physics.body_get_mode(node.get_rid()) == PhysicsServer3D.BODY_MODE_KINEMATIC):
-			# The physics has him there a step later, and until then he would open the door that he has come in by.
-			for mode in [PhysicsServer3D.BODY_MODE_STATIC, PhysicsServer3D.BODY_MODE_KINEMATIC]:
-				physics.body_set_mode(node.get_rid(), mode)
-				physics.body_set_state(node.get_rid(), PhysicsServer3D.BODY_STATE_TRANSFORM, node.global_transform)
+	# Else whoever has been put elsewhere would open the door that he has come in by.
+	TWMachine.native_helper(&"catch_up_with_changes", [_scene])
 
 
 func _put_under(parent: Node, node: Node, name: String) -> void:

@@ -3,6 +3,7 @@
 #include "casting.hpp"
 #include "collision_shapes.hpp"
 
+#include "kind/helper_of.hpp"
 #include "machine/game_clock.hpp"
 #include "toolbox/gameplay/tile_cells.hpp"
 #include "toolbox/motion/placing.hpp"
@@ -190,3 +191,11 @@ void godot::catch_up_with_changes() {
 	solid.instantiate();
 	make_known(solid);
 }
+
+// A loaded scene is another at once.
+static void catch_up_with_all(Node *scene) {
+	expect_changes_in(scene);
+	catch_up_with_changes();
+}
+
+static const NativeHelperEntry catch_up_entry("catch_up_with_changes", helper_of<&catch_up_with_all>);

@@ -10,27 +10,28 @@ static func of(machine: TWMachine) -> Array:
 	var names := _by_name(machine)
 	var waited_in: TWMachineState = states[0][6] if states else null
 	var back: TWMachineState = waited_in if waited_in else machine.previous_state()
-	if back and (_leads_out(machine, waited_in != null) if machine.still_here() else _is_led_out(machine, back, states)):
-		states = names.values().filter(func(state: TWMachineState) -> bool: return state.contains(back)).map(
-				_as_it_was_left.bind(not waited_in)) + states
+	var around := names.values().filter(func(state: TWMachineState) -> bool: return back and state.contains(back))
+	if around and (_leads_out(machine, around, waited_in != null) if machine.still_here() else _is_led_out(machine, back, states)):
+		states = around.map(_as_it_was_left.bind(not waited_in)) + states
 	return states.map(func(state: Array) -> Array:
 		return [names.find_key(state[0])] + state.slice(1, 4) + [names.find_key(state[4]), state[5]])
 
 
-## Whether all that whoever saves has before him is to leave the scene. Behind the next state, that goes only for one whom an
-## event has led here: a level that saves as it begins may have a game in between.
-static func _leads_out(machine: TWMachine, was_led_by_an_event: bool) -> bool:
+## Whether all that whoever saves has before him is to leave the scene, or to go back. Behind the next state, that goes only for
+## one whom an event has led here: a level that saves as it begins may have a game in between.
+static func _leads_out(machine: TWMachine, back: Array, was_led_by_an_event: bool) -> bool:
 	var state: TWMachineState = machine.running_state()
-	var events := state.actions.map(func(action: Object) -> StringName:
-		return action.worked_event if action is TWSaveGameAction else &"FINISHED")
 	var passed := []
 	while state and state not in passed:
 		if state.actions.any(func(action: Object) -> bool: return action is TWChangeSceneAction or action is TWQuitGameAction):
 			return true
 		passed.append(state)
-		var ways := state.transitions.filter(func(way: Object) -> bool: return way and way.event in events + [&"FINISHED"])
-		var goes_on := passed.size() == 1 or was_led_by_an_event and state.transitions.size() == 1
-		state = machine.find_state(ways[0].to_state) if ways and goes_on else null
+		var events := [&"FINISHED"] + state.actions.map(func(action: Object) -> Variant:
+			return action.worked_event if action is TWSaveGameAction else action.event_name if action is TWSendEventAction else null)
+		var ways := state.transitions.filter(func(way: Object) -> bool: return way and machine.find_state(way.to_state) not in back)
+		var on := ways.filter(func(way: Object) -> bool: return way.event in events)
+		var goes_on := passed.size() == 1 or was_led_by_an_event and ways == on
+		state = machine.find_state(on[0].to_state) if on and goes_on else null
 	return false
 
 

@@ -48,7 +48,8 @@ static func stop(_tree: SceneTree, fade: float) -> void:
 		leaving.stop()
 		leaving.queue_free()
 		return
-	_end_rise(leaving)
+	if leaving.has_meta(RISING):
+		leaving.get_meta(RISING).kill()
 	var fall := leaving.create_tween().set_ignore_time_scale()
 	fall.tween_property(leaving, "volume_db", SILENT, fade)
 	fall.tween_callback(leaving.queue_free)
@@ -115,12 +116,6 @@ static func _start(player: AudioStreamPlayer, volume_db: float, fade: float) -> 
 		var rise := player.create_tween().set_ignore_time_scale()
 		rise.tween_property(player, "volume_db", volume_db, fade)
 		player.set_meta(RISING, rise)
-
-
-static func _end_rise(player: AudioStreamPlayer) -> void:
-	if player.has_meta(RISING):
-		player.get_meta(RISING).kill()
-		player.remove_meta(RISING)
 
 
 ## The sound file belongs to all who play it, so the music has a copy to loop.

@@ -28,9 +28,13 @@ static func save(saving: TWMachine, path: String) -> bool:
 	if not scene or not scene.scene_file_path:
 		return false
 	var root := new(saving)._record_of(scene).merged({from = [scene.scene_file_path, "."]})
-	var background := RenderingServer.get_default_clear_color()
-	return Text.write(path, {root = root, music = Text.of(Music.track(), scene), background = Text.of(background, scene)}.merged(
-			CarryOver.state_of_the_game(scene)))
+	return Text.write(path, {
+		root = root,
+		music = Text.of(Music.track(), scene),
+		background = Text.of(RenderingServer.get_default_clear_color(), scene),
+		visit = CarryOver.visit,
+		carried = Text.of(CarryOver.carried, scene),
+	})
 
 
 ## Others may still join a scene that is beginning. So it is loaded once they have, and nobody begins before that.

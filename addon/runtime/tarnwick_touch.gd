@@ -30,8 +30,7 @@ static func lifted(_tree: SceneTree) -> Array:
 
 static func world_place(node: Node, point: Vector2) -> Variant:
 	var viewport := node.get_viewport()
-	# A game may be drawn in a viewport of its own.
-	point = viewport.get_screen_transform().affine_inverse() * node.get_tree().root.get_screen_transform() * point
+	point = Mouse._in_view(viewport, point)
 	if Mouse.is_2d_game(node):
 		return viewport.canvas_transform.affine_inverse() * point
 	return Mouse.in_3d(viewport.get_camera_3d(), 0.0, 1, point)

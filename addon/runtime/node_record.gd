@@ -37,9 +37,6 @@ static func put_back(record: Dictionary, node: Node, original: Node, there: Dict
 		CarryOver.going_on[node] = Text.given_back(record.machine, there)
 	if node is TWMachine or not original:
 		return
-	if node is RigidBody2D:
-		# The physics hears of a new place only if the last one has been read.
-		node.get_global_transform()
 	var settings: Dictionary = record.get("settings", {})
 	for setting: String in _unlike(node, original):
 		# What is called "its weight" is made of other properties.

@@ -144,8 +144,9 @@ func _set_up(elsewhere_since: Array) -> void:
 		var machine := _there[place] as TWMachine
 		if not machine or not _saved[place].record.has("machine"):
 			continue
-		# One that is about to start finds whom it drives as soon as it is asked for a value.
-		machine.has_value(&"")
+		if not machine.target:
+			# It has yet to join the scene, or to start.
+			machine.target = machine.node_at(machine.target_path if machine.target_path else ^"..")
 		if CarryOver.name_of(machine) in elsewhere_since:
 			as_they_are.append_array([machine] + CarryOver.parts_of(machine, &"stacks"))
 		elif machine.is_running() and machine != _asking:

@@ -141,7 +141,7 @@ bool TWMachineAction::works_after_finishing_default() const {
 }
 
 bool TWMachineAction::repeats_default() const {
-	return run_mode == EVERY_FRAME && uses_run_mode();
+	return run_mode == EVERY_FRAME && uses_run_mode() && may_repeat();
 }
 
 PackedStringArray TWMachineAction::variables_read_default() const {

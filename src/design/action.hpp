@@ -113,6 +113,8 @@ public:
 	virtual bool needs_every_tick_default() const { return true; }
 	virtual String holds_its_state_default() const { return String(); }
 	virtual bool repeats_default() const;
+	// Its other settings may leave it something to do only once, whatever the run mode.
+	virtual bool may_repeat() const { return true; }
 	virtual PackedStringArray variables_to_watch_default() const { return PackedStringArray(); }
 	virtual PackedStringArray variables_read_default() const;
 	virtual PackedStringArray variables_written_default() const;

@@ -351,7 +351,9 @@ public:
 		update<do_again<at_any_time<F>>>();
 		record->ends = KindRecord::BY_RUN_MODE;
 	}
-	// The same for what may go by time: it is given the seconds since it was last done, which are 0 on entering.
+	// For what tells apart by itself whether it is done once, as an answer may be a while in coming.
+	void ends_by_run_mode() { record->ends = KindRecord::BY_RUN_MODE; }
+	// does() for what may go by time: it is given the seconds since it was last done, which are 0 on entering.
 	template <void (*F)(Work<T> &, double)>
 	void does() {
 		does<in_no_time<F>>();

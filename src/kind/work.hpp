@@ -33,7 +33,9 @@ public:
 
 	const int32_t index;
 
-	bool every_frame() const { return (*this)->get_run_mode() == TWMachineAction::EVERY_FRAME; }
+	bool every_frame() const {
+		return (*this)->get_run_mode() == TWMachineAction::EVERY_FRAME && (*this)->may_repeat();
+	}
 
 	// Those that only a script has asked for may never come to the kind.
 	bool gets_updates() const { return (*this)->needs_every_tick_default() && this->machine->gets_updates(index); }

@@ -165,8 +165,6 @@ struct Interpreter {
 
 	// The innermost active state that is reached through the first regions.
 	HeldState current_state;
-	// Where it last waited for an event, other than FINISHED.
-	HeldState waited_in;
 	int64_t last_serial = 0;
 	std::shared_ptr<const StateMap> states;
 
@@ -288,7 +286,7 @@ struct Interpreter {
 	bool carry_out_request();
 	void make_run(const HeldState &p_state, Run *p_outer, uint32_t p_region, const Leaves &p_leaves, RunWalk &r_made);
 	HeldState start_toward(const Run &p_run, uint32_t p_region, const Leaves &p_leaves) const;
-	void announce(const RunWalk &p_made, const HeldState &p_previous);
+	void announce(const RunWalk &p_made, const HeldState &p_previous, const HeldState &p_waited_in);
 	void begin_runs(const RunWalk &p_made);
 	void begin_successors(int64_t p_serial);
 	void put_off(Run &p_old, Run &p_new);

@@ -48,6 +48,7 @@ void RunStore::give_back(Run *p_run) {
 	p_run->is_held_back = false;
 	p_run->successor = 0;
 	p_run->previous_state = HeldState();
+	p_run->waited_in = HeldState();
 
 	Run *&to = is_own ? free : shared;
 	p_run->next = to;

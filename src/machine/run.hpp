@@ -88,6 +88,8 @@ struct Run {
 	int64_t successor = 0;
 	double entered_at = 0.0;
 	HeldState previous_state;
+	// Where its region last waited for an event, other than FINISHED.
+	HeldState waited_in;
 	LastingName entered_by;
 
 	LocalVector<Timeout> timeouts;

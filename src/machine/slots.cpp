@@ -5,7 +5,6 @@
 #include "design/kind_record.hpp"
 #include "interpreter.hpp"
 
-#include <godot_cpp/classes/engine.hpp>
 #include <godot_cpp/classes/interval_tweener.hpp>
 #include <godot_cpp/variant/callable_method_pointer.hpp>
 

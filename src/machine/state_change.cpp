@@ -88,6 +88,8 @@ void Interpreter::replace(
 		Run *p_old, Run *p_outer, uint32_t p_region, const HeldState &p_state, const Leaves &p_leaves) {
 	ChainLink link(*this);
 	const HeldState previous = p_old && p_old->is_in_side_region() ? p_old->leaf()->state : current_state;
+	const bool goes_on = p_old && (p_old->is_beginning || is_same(last_event.name.get(), finished_event().name()));
+	const HeldState waited_in = goes_on ? p_old->leaf()->waited_in : previous;
 	if (p_old) {
 		leave(*p_old);
 		if (carry_out_request()) {
@@ -101,10 +103,7 @@ void Interpreter::replace(
 			made[0].slots[i].memory.take_over_on_restart(p_old->slots[i].memory);
 		}
 	}
-	if (p_old && !p_old->is_beginning && !is_same(last_event.name.get(), finished_event().name())) {
-		waited_in = previous;
-	}
-	announce(made, previous);
+	announce(made, previous, waited_in);
 	for (uint32_t i = 0; i < made.size() && machine && p_leaves.saved; i++) {
 		resume_run(made[i], *p_leaves.saved);
 	}
@@ -209,10 +208,11 @@ HeldState Interpreter::start_toward(const Run &p_run, uint32_t p_region, const L
 	return p_run.state->start_of_region(p_region);
 }
 
-void Interpreter::announce(const RunWalk &p_made, const HeldState &p_previous) {
+void Interpreter::announce(const RunWalk &p_made, const HeldState &p_previous, const HeldState &p_waited_in) {
 	current_state = root->leaf()->state;
 	for (uint32_t i = 0; i < p_made.size(); i++) {
 		p_made[i].previous_state = p_previous;
+		p_made[i].waited_in = p_waited_in;
 		p_made[i].entered_by = last_event.name;
 	}
 	if (debug_log || DebuggerLink::is_active() || machine->has_connections(TW_NAME("state_changed"))) {

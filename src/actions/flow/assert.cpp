@@ -120,6 +120,7 @@ static void go_on(Work<TWAssertAction> &work, double) {
 }
 
 TW_DESCRIBE(TWAssertAction) {
+	kind.ends_by_run_mode();
 	kind.enter<start>();
 	kind.update<go_on>();
 

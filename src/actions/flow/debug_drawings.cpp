@@ -2,7 +2,6 @@
 
 #include "base/beside.hpp"
 #include "base/late_call.hpp"
-#include "design/stored.hpp"
 #include "kind/class_order.hpp"
 #include "toolbox/nodes/add_child.hpp"
 
@@ -108,10 +107,7 @@ TWDebugDrawings2D *TWDebugDrawings2D::around(Node *p_node) {
 
 void TWDebugDrawings2D::_bind_methods() {
 	TW_BIND(add, "lines", "colour", "seconds");
-	TW_BIND(set_drawn, "value");
-	TW_BIND(get_drawn);
-	ADD_PROPERTY(PropertyInfo(Variant::ARRAY, "drawn", PROPERTY_HINT_NONE, "", PROPERTY_USAGE_NONE), "set_drawn",
-			"get_drawn");
+	TW_BIND_STORED_AS("value", drawn, PROPERTY_HINT_NONE, "", PROPERTY_USAGE_NONE);
 }
 
 // In 3D.
@@ -180,8 +176,5 @@ TWDebugDrawings3D *TWDebugDrawings3D::around(Node *p_node) {
 
 void TWDebugDrawings3D::_bind_methods() {
 	TW_BIND(add, "lines", "colour", "seconds");
-	TW_BIND(set_drawn, "value");
-	TW_BIND(get_drawn);
-	ADD_PROPERTY(PropertyInfo(Variant::ARRAY, "drawn", PROPERTY_HINT_NONE, "", PROPERTY_USAGE_NONE), "set_drawn",
-			"get_drawn");
+	TW_BIND_STORED_AS("value", drawn, PROPERTY_HINT_NONE, "", PROPERTY_USAGE_NONE);
 }

@@ -1,5 +1,7 @@
 #pragma once
 
+#include "design/stored.hpp"
+
 #include <godot_cpp/classes/immediate_mesh.hpp>
 #include <godot_cpp/classes/mesh_instance3d.hpp>
 #include <godot_cpp/classes/node2d.hpp>
@@ -15,15 +17,13 @@ namespace godot {
 class TWDebugDrawings2D : public Node2D {
 	GDCLASS(TWDebugDrawings2D, Node2D)
 
-	Array drawn;
+	TW_STORED(Array, drawn)
 
 protected:
 	static void _bind_methods();
 
 public:
 	void add(const PackedVector2Array &p_lines, const Color &p_color, double p_seconds);
-	void set_drawn(const Array &p_drawn) { drawn = p_drawn; }
-	Array get_drawn() const { return drawn; }
 
 	void _process(double p_delta) override;
 	void _draw() override;
@@ -37,7 +37,9 @@ public:
 class TWDebugDrawings3D : public MeshInstance3D {
 	GDCLASS(TWDebugDrawings3D, MeshInstance3D)
 
-	Array drawn;
+	TW_STORED(Array, drawn)
+
+private:
 	Ref<ImmediateMesh> lines;
 	bool is_stale = false;
 
@@ -49,8 +51,6 @@ protected:
 
 public:
 	void add(const PackedVector3Array &p_lines, const Color &p_color, double p_seconds);
-	void set_drawn(const Array &p_drawn) { drawn = p_drawn; }
-	Array get_drawn() const { return drawn; }
 
 	void _process(double p_delta) override;
 

@@ -207,9 +207,8 @@ static void start(Work<TWCheckAction> &work) {
 }
 
 TW_DESCRIBE(TWCheckAction) {
-	kind.does<go_on>();
+	kind.ends_by_run_mode();
 	kind.enter<start>();
-	// An answer may be a while in coming.
 	kind.update<go_on>();
 
 	// The editor shows the question's own settings in its place.

@@ -26,8 +26,8 @@ class TWGroupAction : public TWMachineAction {
 	bool adds() const { return is_any_of(change, ADD, ADD_CHILDREN); }
 
 	String summary_default() const override;
-	bool uses_run_mode_default() const override { return only_looks(); }
-	bool finishes_as_it_starts_default() const override { return !repeats(); }
+	bool uses_run_mode_default() const override { return may_repeat(); }
+	bool may_repeat() const override { return only_looks(); }
 	bool needs_every_tick_default() const override { return repeats(); }
 
 	TW_WARNING(_warn_group, TWMachineBase *m, int32_t index, int32_t which) {
@@ -120,34 +120,18 @@ static void work_on_group(Work<Group> &work) {
 	}
 }
 
-static bool goes_on(const Work<Group> &work) {
-	return work.every_frame() && work->only_looks();
-}
-
 static void start(Work<Group> &work) {
 	const SceneTree *tree = work.tree();
 	if (work->only_looks() && tree && !scene_or_root(tree)->is_node_ready() && work.still_here()) {
 		// Those further down may still add nodes.
 		return work.machine->begin_after_frame();
 	}
-	const bool finishes = !goes_on(work);
-	work_on_group(work);
-	if (finishes) {
-		work.finish();
-	}
-}
-
-static void again(Work<Group> &work, double) {
-	if (goes_on(work)) {
-		work_on_group(work);
-	} else {
-		work.finish();
-	}
+	Kind<Group>::do_first<work_on_group>(work);
 }
 
 TW_DESCRIBE(TWGroupAction) {
+	kind.does<work_on_group>();
 	kind.enter<start>();
-	kind.update<again>();
 
 	TW_SETTING(change, "What to do.");
 	TW_SETTING(group,

@@ -48,6 +48,20 @@ bool send_and_go_on(const Work<T> &work, const StringName &event, const Node &bo
 	return is_empty(event) || (work.send(event) && ObjectDB::get_instance(id) && body.is_inside_tree());
 }
 
+// An update of what takes a character along a way of its own. It begins in the first, as a body can't be asked before,
+// and keeps what it has begun. False without a character.
+template <typename T, typename Begin, typename GoOn>
+bool move_by_itself(const Work<T> &work, Begin begin, GoOn go_on) {
+	return work.machine->is_finished(work.index) || with_character(work.node(work->body_path), [&](auto &body) {
+		if (!body.is_inside_tree()) {
+			// It may never come back.
+			work.finish();
+		} else if (!holds_nothing(work.kept()) || begin(body)) {
+			go_on(body);
+		}
+	});
+}
+
 // For warnings.
 inline String name_or_nothing(const Node *node) {
 	return node ? String(node->get_name()) : String("nothing");

@@ -194,20 +194,9 @@ static void dash_on(const Work<TWDashAction> &work, Body &body, double delta) {
 }
 
 static void go_on(Work<TWDashAction> &work, double delta) {
-	if (work.machine->is_finished(work.index)) {
-		return;
-	}
-	Node *node = work.node(work->body_path);
-	const bool is_character = with_character(node, [&](auto &body) {
-		if (!body.is_inside_tree()) {
-			// It may never come back.
-			work.finish();
-		} else if (!holds_nothing(work.kept()) || set_off(work, body)) {
-			dash_on(work, body, delta);
-		}
-	});
-	if (!is_character) {
-		TW_GIVE_UP(work, _warn_dash, NO_CHARACTER, node);
+	const auto begin = [&](auto &body) { return set_off(work, body); };
+	if (!move_by_itself(work, begin, [&](auto &body) { dash_on(work, body, delta); })) {
+		TW_GIVE_UP(work, _warn_dash, NO_CHARACTER, work.node(work->body_path));
 	}
 }
 

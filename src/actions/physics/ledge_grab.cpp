@@ -94,20 +94,9 @@ static void climb(const Work<TWLedgeGrabAction> &work, Body &body, double delta)
 }
 
 static void go_on(Work<TWLedgeGrabAction> &work, double delta) {
-	if (work.machine->is_finished(work.index)) {
-		return;
-	}
-	Node *node = work.node(work->body_path);
-	const bool is_character = with_character(node, [&](auto &body) {
-		if (!body.is_inside_tree()) {
-			// It may never come back.
-			work.finish();
-		} else if (!holds_nothing(work.kept()) || grab(work, body)) {
-			climb(work, body, delta);
-		}
-	});
-	if (!is_character) {
-		TW_GIVE_UP(work, _warn_ledge_grab, node);
+	const auto begin = [&](auto &body) { return grab(work, body); };
+	if (!move_by_itself(work, begin, [&](auto &body) { climb(work, body, delta); })) {
+		TW_GIVE_UP(work, _warn_ledge_grab, work.node(work->body_path));
 	}
 }
 

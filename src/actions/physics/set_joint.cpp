@@ -36,7 +36,8 @@ class TWSetJointAction : public PhysicsAction {
 	};
 
 	String summary_default() const override;
-	bool uses_run_mode_default() const override { return change == SET_VALUE; }
+	bool uses_run_mode_default() const override { return may_repeat(); }
+	bool may_repeat() const override { return change == SET_VALUE; }
 	bool needs_every_tick_default() const override { return repeats(); }
 
 	bool sets_a_switch() const { return is_any_of(value, ANGULAR_LIMIT_ENABLED, MOTOR_ENABLED, DISABLE_COLLISION); }
@@ -286,25 +287,6 @@ static void change_joint(Joining &work) {
 	}
 }
 
-static bool goes_on(const Joining &work) {
-	return work->change == TWSetJointAction::SET_VALUE && work.every_frame();
-}
-
-static void start(Joining &work) {
-	change_joint(work);
-	if (!goes_on(work)) {
-		work.finish();
-	}
-}
-
-static void go_on(Joining &work, double) {
-	if (goes_on(work)) {
-		change_joint(work);
-	} else {
-		work.finish();
-	}
-}
-
 static bool sets_a_number(const TWSetJointAction &action) {
 	return action.change == TWSetJointAction::SET_VALUE && !action.sets_a_switch();
 }
@@ -315,8 +297,6 @@ static bool turns_on_or_off(const TWSetJointAction &action) {
 
 TW_DESCRIBE(TWSetJointAction) {
 	kind.does<change_joint>();
-	kind.enter<start>();
-	kind.update<go_on>();
 
 	TW_SETTING(joint_path,
 			"The joint. Leave empty for Self when it is one, or the first joint under Self, whatever it is called.");

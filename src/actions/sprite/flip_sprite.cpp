@@ -29,7 +29,6 @@ class TWFlipSpriteAction : public TWMachineAction {
 		return is_any_of(action.how, FACE_THE_WAY_IT_MOVES, FACE_A_DIRECTION);
 	}
 
-	bool uses_run_mode_default() const override { return true; }
 	String summary_default() const override {
 		static constexpr const char *lines[] = { "Face the way it moves{on}", "Face {direction}{on}",
 			"Turn {sprite} around", "Face the way it was drawn{on}", "Swap which way it faces{on}" };
@@ -38,8 +37,7 @@ class TWFlipSpriteAction : public TWMachineAction {
 						{ "direction", direction_variable }, { "sprite", name_in_line(sprite_path, "the sprite") } },
 				FACE_THE_WAY_IT_MOVES);
 	}
-	bool finishes_as_it_starts_default() const override { return !repeats(); }
-	bool repeats_default() const override { return TWMachineAction::repeats_default() && faces_a_way(*this); }
+	bool may_repeat() const override { return faces_a_way(*this); }
 
 	TW_WARNING(_warn_flip, TWMachineBase *m, int32_t index, int32_t which, Node *sprite) {
 		static constexpr Warning warnings[] = {
@@ -96,7 +94,7 @@ static std::optional<bool> flip_wanted(const Work<Action> &work, bool is_flipped
 	return flip_for(work, movement_of(body));
 }
 
-static void flip(const Work<Action> &work) {
+static void flip(Work<Action> &work) {
 	Node *sprite = find_sprite(work, work->sprite_path, is_flippable_sprite);
 	if (!sprite) {
 		return TW_WARN(work, _warn_flip, work->sprite_path.is_empty() ? NO_SPRITE : SPRITE_NOT_THERE, nullptr);
@@ -112,28 +110,8 @@ static void flip(const Work<Action> &work) {
 	}
 }
 
-static bool keeps_facing(const Work<Action> &work) {
-	return work.every_frame() && Action::faces_a_way(*work);
-}
-
-static void start(Work<Action> &work) {
-	flip(work);
-	if (!keeps_facing(work)) {
-		work.finish();
-	}
-}
-
-static void go_on(Work<Action> &work, double) {
-	if (keeps_facing(work)) {
-		flip(work);
-	} else {
-		work.finish();
-	}
-}
-
 TW_DESCRIBE(TWFlipSpriteAction) {
-	kind.enter<start>();
-	kind.update<go_on>();
+	kind.does<flip>();
 
 	TW_SETTING(sprite_path, "The sprite to turn. Leave empty for Self, or a sprite directly under it.");
 	TW_SETTING(how, "What decides which way it faces.");

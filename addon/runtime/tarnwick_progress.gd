@@ -8,7 +8,9 @@ extends RefCounted
 static func of(machine: TWMachine) -> Array:
 	var states := machine._core_progress()
 	var names := _by_name(machine)
-	var waited_in: TWMachineState = states[0][6] if states else null
+	var own := states.filter(func(state: Array) -> bool:
+		return state[0] == machine.running_state() if machine.still_here() else _is_leaving(state))
+	var waited_in: TWMachineState = own[0][6] if own else null
 	var back: TWMachineState = waited_in if waited_in else machine.previous_state()
 	var around := names.values().filter(func(state: TWMachineState) -> bool: return back and state.contains(back))
 	if around and (_leads_out(machine, around, waited_in != null) if machine.still_here() else _is_led_out(machine, back, states)):
@@ -36,10 +38,13 @@ static func _leads_out(machine: TWMachine, back: Array, was_led_by_an_event: boo
 
 
 ## While somebody else saves. Where something has finished or was done on the way, as a key is used up, it leads on again.
-static func _is_led_out(machine: TWMachine, back: TWMachineState, states: Array) -> bool:
-	return back == machine.previous_state() and machine.last_event() != &"FINISHED" and states.any(func(state: Array) -> bool:
-		return range(state[1].size()).any(func(i: int) -> bool:
-			return state[1][i] is float and state[0].actions[i] is TWChangeSceneAction))
+static func _is_led_out(_machine: TWMachine, back: TWMachineState, states: Array) -> bool:
+	return states.any(func(state: Array) -> bool: return back == state[4] and state[5] != &"FINISHED" and _is_leaving(state))
+
+
+static func _is_leaving(state: Array) -> bool:
+	return range(state[1].size()).any(func(i: int) -> bool:
+		return state[1][i] is float and state[0].actions[i] is TWChangeSceneAction)
 
 
 ## For a state of which no more is known. What lasts as long as it does begins anew.

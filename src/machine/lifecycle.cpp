@@ -125,7 +125,7 @@ static std::optional<double> time_passed(const Run &p_run, uint32_t p_slot) {
 }
 
 // How far the active states are, for resume(): each with its actions, whether it has said that it is finished, for how
-// long it has been active, which state and event led to it, and where whoever asks last waited for an event. Of an
+// long it has been active, which state and event led to it, and in which its region last waited for an event. Of an
 // action whether it is over, or a number if it has begun and isn't.
 Array Interpreter::progress() const {
 	Array states_now;
@@ -155,7 +155,7 @@ Array Interpreter::progress() const {
 		}
 		states_now.push_back(
 				Array::make(run.state.resource(), actions_now, run.told_finished, clock.now() - run.entered_at,
-						run.previous_state.resource(), run.entered_by.get(), asked_run()->waited_in.resource()));
+						run.previous_state.resource(), run.entered_by.get(), run.waited_in.resource()));
 	});
 	return states_now;
 }

@@ -13,7 +13,7 @@ static func of(machine: TWMachine) -> Array:
 	var waited_in: TWMachineState = own[0][6] if own else null
 	var back: TWMachineState = waited_in if waited_in else machine.previous_state()
 	var around := names.values().filter(func(state: TWMachineState) -> bool: return back and state.contains(back))
-	if around and (_leads_out(machine, around, waited_in != null) if machine.still_here() else _is_led_out(machine, back, states)):
+	if around and (_leads_out(machine, around, waited_in != null) if machine.still_here() else _is_led_out(own, back)):
 		states = around.map(_as_it_was_left.bind(not waited_in)) + states
 	return states.map(func(state: Array) -> Array:
 		return [names.find_key(state[0])] + state.slice(1, 4) + [names.find_key(state[4]), state[5]])
@@ -38,8 +38,8 @@ static func _leads_out(machine: TWMachine, back: Array, was_led_by_an_event: boo
 
 
 ## While somebody else saves. Where something has finished or was done on the way, as a key is used up, it leads on again.
-static func _is_led_out(_machine: TWMachine, back: TWMachineState, states: Array) -> bool:
-	return states.any(func(state: Array) -> bool: return back == state[4] and state[5] != &"FINISHED" and _is_leaving(state))
+static func _is_led_out(leaving: Array, back: TWMachineState) -> bool:
+	return leaving.any(func(state: Array) -> bool: return state[4] == back and state[5] != &"FINISHED")
 
 
 static func _is_leaving(state: Array) -> bool:

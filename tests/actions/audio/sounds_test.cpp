@@ -253,7 +253,7 @@ TEST("A random sound is not the last one, and wanders within its bounds") {
 TEST("Looping is changed on a player's own copy, which carries on from where it was") {
 	for (const char *player_class : player_classes) {
 		for (const bool held : { false, true }) {
-			const Ref<Resource> file = sound(0.8, "res://alarm.wav");
+			const Ref<Resource> file = sound(3, "res://alarm.wav");
 			Node *player = sounding(player_class, nullptr, file);
 			doing("TWSetSoundLoopAction", { { "loop", false } }, {}, player);
 			CHECK(player->get("stream") == Variant(file));
@@ -262,10 +262,11 @@ TEST("Looping is changed on a player's own copy, which carries on from where it 
 			doing("TWSetSoundLoopAction", {}, {}, player);
 			const Ref<Resource> copy = player->get("stream");
 			CHECK(copy != file && copy->get_path() == "res://alarm.wav");
-			CHECK(number_in(file.ptr(), "loop_mode") == 0 && number_in(copy.ptr(), "loop_end") == 6400);
+			CHECK(number_in(file.ptr(), "loop_mode") == 0 && number_in(copy.ptr(), "loop_end") == 24000);
 			hear(3);
 			CHECK(double(player->call("get_playback_position")) > 0.15);
-			hear(40);
+			player->call("seek", 2.9);
+			hear(15);
 			CHECK(player->get("stream_paused") == Variant(held) && player->get("playing") == Variant(!held));
 
 			// The copy is one player's own, whoever else is given it.
@@ -275,7 +276,8 @@ TEST("Looping is changed on a player's own copy, which carries on from where it 
 			player->set("stream_paused", false);
 			doing("TWSetSoundLoopAction", { { "loop", false } }, {}, player);
 			CHECK(player->get("stream") == Variant(copy));
-			hear(65);
+			player->call("seek", 2.9);
+			hear(15);
 			CHECK(!player->get("playing"));
 		}
 	}

@@ -40,7 +40,7 @@ func _physics_process(_delta: float) -> void:
 		# A hit may end the swing, or free anybody.
 		if not on or not is_inside_tree():
 			return
-		if is_instance_valid(box) and box.is_inside_tree() and _touches(box):
+		if is_instance_valid(box) and box.is_inside_tree() and _may_hit(box) and _touches(box):
 			_hurt(box)
 
 
@@ -56,11 +56,13 @@ func _boxes_to_hit() -> Array[Node]:
 	return boxes
 
 
+func _may_hit(box: Node) -> bool:
+	return not get_parent().is_ancestor_of(box) and not _hit.has(box)
+
+
 func _touches(box: Node) -> bool:
 	var mine := get_parent()
 	var other := box.get_parent()
-	if mine.is_ancestor_of(box) or _hit.has(box):
-		return false
 	var offset := _offset if shape == Shape.AIMED else Vector3.ZERO
 	if mine is Node2D and other is Node2D:
 		var centre: Vector2 = mine.to_global(Vector2(offset.x, offset.y))

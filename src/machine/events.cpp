@@ -187,7 +187,7 @@ void Interpreter::deliver_sent_while_held_back() {
 
 void Interpreter::deliver(const Event &p_event) {
 	if (chain_depth == 0) {
-		guard.chain = 0;
+		guard.hear_from_outside();
 	}
 	{
 		ChainLink link(*this);
@@ -198,7 +198,7 @@ void Interpreter::deliver(const Event &p_event) {
 		}
 	}
 	if (chain_depth == 0) {
-		guard.chain = 0;
+		guard.hear_from_outside();
 	}
 }
 

@@ -54,8 +54,13 @@ constexpr double stack_for_events = 0.9;
 
 // Designs whose states lead straight back to one another would run for ever within one frame.
 //
-// Loops that go round on purpose are forgiven: each as many passes as it has, and all together many more, as one may
-// lie in another. A list may grow as it is walked through, as when water spreads over a map, but not for ever.
+// Loops that go round on purpose are forgiven as many passes as they have. One that lies in another is forgiven as many
+// again whenever that has made another pass. Which lies in which isn't known beforehand: one that has used up its
+// passes lies in any other that has made one since, but for those that lie in it. So no two can keep each other going.
+// One that lies in none, but is walked through again, counts as one change of state each time.
+//
+// A list may grow as it is walked through, as when water spreads over a map, and nothing tells whether that will end.
+// So it may get longer by 400 times the limit, and then counts as any other circle of states.
 struct LoopGuard {
 	int32_t limit = 50;
 	// Changes of state since the last event from outside, and since the frame began.
@@ -64,9 +69,22 @@ struct LoopGuard {
 	// Events put off to the end of the physics frame by one that had been put off itself.
 	int64_t echoes = 0;
 	uint64_t frame = UINT64_MAX;
-	// In this frame: the passes of all loops, and how many each was to have at its first.
-	int64_t passes = 0;
-	HashMap<uint64_t, int64_t> lengths;
+	struct Loop {
+		int64_t passes = 0;
+		// How many it was to have at its first.
+		int64_t length = 0;
+		// Of all passes that were forgiven, which were its own.
+		int64_t first_pass = 0;
+		int64_t last_pass = 0;
+		uint64_t lies_in = 0;
+	};
+	// Those that went round in this frame.
+	HashMap<uint64_t, Loop> loops;
+	int64_t forgiven = 0;
+	// Since the last event from outside.
+	int64_t walked_again = 0;
+
+	void hear_from_outside() { chain = walked_again = 0; }
 
 	bool allows_another();
 	bool allows_echo();
@@ -76,6 +94,7 @@ struct LoopGuard {
 
 private:
 	void note_frame();
+	bool lies_in(uint64_t p_inner, uint64_t p_outer) const;
 };
 
 // What runs a design: the heart of the machine.

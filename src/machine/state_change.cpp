@@ -375,11 +375,11 @@ void LoopGuard::note_frame() {
 	const uint64_t now = counted ? counted : frame_number();
 	if (frame != now) {
 		frame = now;
-		chain = 0;
+		hear_from_outside();
 		in_frame = 0;
 		echoes = 0;
-		passes = 0;
-		lengths.clear();
+		loops.clear();
+		forgiven = 0;
 	}
 }
 
@@ -399,10 +399,33 @@ bool LoopGuard::allows_echo() {
 void LoopGuard::forgive(const Object *p_walker, int64_t p_most) {
 	note_frame();
 	const uint64_t id = p_walker->get_instance_id();
-	const int64_t length = lengths.has(id) ? lengths[id] : (lengths[id] = p_most);
-	const bool grows_for_ever = p_most - length > 200 * int64_t(limit);
-	if (++passes <= MAX(length, 20000 * int64_t(limit)) && !grows_for_ever) {
-		in_frame = MAX(in_frame - chain, int64_t(0));
+	Loop &loop = loops[id];
+	if (++loop.passes > p_most && p_most > 0) {
+		uint64_t around = 0;
+		for (const KeyValue<uint64_t, Loop> &other : loops) {
+			if (other.value.last_pass > loop.first_pass && !lies_in(other.key, id)) {
+				around = other.key;
+				break;
+			}
+		}
+		if (around || (walked_again++ < 20 * int64_t(limit) && forgiven < 20000 * int64_t(limit))) {
+			loop = Loop{ 1, 0, 0, 0, around };
+		}
+	}
+	if (loop.passes <= p_most) {
+		loop.last_pass = ++forgiven;
+		loop.first_pass = loop.passes == 1 ? forgiven : loop.first_pass;
+		loop.length = loop.passes == 1 ? p_most : loop.length;
+		if (p_most - loop.length <= 400 * int64_t(limit)) {
+			in_frame = MAX(in_frame - chain, int64_t(0));
+		}
 		chain = 0;
 	}
+}
+
+bool LoopGuard::lies_in(uint64_t p_inner, uint64_t p_outer) const {
+	while (p_inner && p_inner != p_outer) {
+		p_inner = loops[p_inner].lies_in;
+	}
+	return p_inner;
 }

@@ -567,7 +567,7 @@ TEST("States that lead straight back to one another stop the machine") {
 	CHECK(bool(machine->call("is_running")));
 
 	// One that has another round to go after each may come to an end, or never.
-	for (const int last : { 1500, 1000000 }) {
+	for (const int last : { 3500, 1000000 }) {
 		rounds = 0;
 		when_entered = [&](const String &, Object *looping, int64_t) {
 			looping->call("progress_made", test::tree(), ++rounds);
@@ -576,7 +576,7 @@ TEST("States that lead straight back to one another stop the machine") {
 			}
 		};
 		machine = play(test::design(Array::make(state), { { "loop_increment_limit", 10 } }));
-		CHECK_EQ(bool(machine->call("is_running")), last == 1500);
+		CHECK_EQ(bool(machine->call("is_running")), last == 3500);
 	}
 
 	// One may have more to do when it is begun again, such as a row of things after a shorter one.
@@ -588,6 +588,22 @@ TEST("States that lead straight back to one another stop the machine") {
 		}
 	};
 	CHECK(bool(play(test::design(Array::make(state)))->call("is_running")));
+
+	// One that is begun anew for ever never ends either, unless it lies in another that does.
+	for (const bool lies_in_another : { false, true }) {
+		rounds = 0;
+		when_entered = [&](const String &, Object *looping, int64_t) {
+			if (lies_in_another && rounds % 5 == 0) {
+				looping->call("progress_made", looping, 2000);
+			}
+			looping->call("progress_made", test::tree(), 5);
+			if (++rounds < 10000) {
+				looping->call("send_event", "again");
+			}
+		};
+		machine = play(test::design(Array::make(state)));
+		CHECK_EQ(bool(machine->call("is_running")), lies_in_another);
+	}
 	when_entered = nullptr;
 	take_told();
 

@@ -15,32 +15,36 @@
 #include <godot_cpp/classes/scene_tree_timer.hpp>
 
 #include <algorithm>
+#include <map>
+#include <vector>
 
 using namespace godot;
 
 namespace {
 
 struct Countdown {
-	const InSeconds *kind;
+	const InSeconds *kind = nullptr;
 	HeldNode node;
 	Ref<SceneTreeTimer> timer;
-	bool in_physics;
-	bool through_pause;
+	bool in_physics = false;
+	bool through_pause = false;
 	Variant what;
 	Claim claim;
 };
 
-Lasting<std::vector<Countdown>> countdowns;
+// By their timers' ids, so in the order in which they began.
+Lasting<std::map<uint64_t, Countdown>> countdowns;
 
-template <typename F>
-std::vector<Countdown> take_out(F is_over) {
-	std::vector<Countdown> &all = countdowns.get();
-	const auto first = std::stable_partition(all.begin(), all.end(), [&](Countdown &one) { return !is_over(one); });
-	std::vector<Countdown> over(first, all.end());
-	all.erase(first, all.end());
-	for (Countdown &one : over) {
-		one.claim.end();
+// Nobody's, if it has been taken out before.
+Countdown take_out(uint64_t p_timer) {
+	std::map<uint64_t, Countdown> &all = countdowns.get();
+	const auto found = all.find(p_timer);
+	if (found == all.end()) {
+		return Countdown();
 	}
+	Countdown over = std::move(found->second);
+	all.erase(found);
+	over.claim.end();
 	return over;
 }
 
@@ -49,11 +53,12 @@ const EachFrame hold_back(
 		[] {
 			const SceneTree *tree = Object::cast_to<SceneTree>(Engine::get_singleton()->get_main_loop());
 			const bool is_paused = tree && tree->is_paused();
-			for (const Countdown &one : countdowns.get()) {
+			for (const auto &[timer, one] : countdowns.get()) {
+				if (one.kind->happen || one.in_physics != is_physics_frame()) {
+					continue;
+				}
 				const Node *own = one.node.get();
-				const bool stands_still = !one.kind->happen &&
-						(is_put_aside(own) || (is_paused && !one.through_pause && !runs_through_pause(own)));
-				if (stands_still && one.in_physics == is_physics_frame()) {
+				if (is_put_aside(own) || (is_paused && !one.through_pause && !runs_through_pause(own))) {
 					one.timer->set_time_left(one.timer->get_time_left() + frame_seconds());
 				}
 			}
@@ -69,7 +74,7 @@ InSeconds::InSeconds(const char *p_name, Happen p_happen) :
 				p_name,
 				[this](Node *node) {
 					Array all;
-					for (const Countdown &one : countdowns.get()) {
+					for (const auto &[timer, one] : countdowns.get()) {
 						if (one.kind == this && one.node.get() == node) {
 							all.push_back(Array::make(one.what, one.claim.value(), one.timer->get_time_left()));
 						}
@@ -77,7 +82,13 @@ InSeconds::InSeconds(const char *p_name, Happen p_happen) :
 					return all.is_empty() ? Variant() : Variant(all);
 				},
 				[this](Node *node, const Variant &saved) {
-					take_out([&](const Countdown &one) { return one.kind == this && one.node.get() == node; });
+					std::vector<uint64_t> its_own;
+					for (const auto &[timer, one] : countdowns.get()) {
+						if (one.kind == this && one.node.get() == node) {
+							its_own.push_back(timer);
+						}
+					}
+					std::for_each(its_own.begin(), its_own.end(), take_out);
 					for (const Variant &entry : Array(saved)) {
 						const Array one = entry;
 						if (one.size() == 3) {
@@ -94,15 +105,13 @@ void InSeconds::begin(
 	const Ref<SceneTreeTimer> timer = tree->create_timer(p_seconds, p_through_pause || !happen, in_physics);
 	const uint64_t id = timer->get_instance_id();
 	timer->connect(TW_NAME("timeout"), late_call(tree, "In some seconds", [=](SceneTree *, const LateArguments &) {
-		for (const Countdown &one :
-				take_out([=](const Countdown &one) { return one.timer->get_instance_id() == id; })) {
-			if (happen && one.node.get()) {
-				happen(one.node.get(), one.what);
-			}
+		const Countdown over = take_out(id);
+		if (happen && over.node.get()) {
+			happen(over.node.get(), over.what);
 		}
 	}));
-	countdowns.get().push_back({ this, HeldNode(p_node), timer, in_physics, p_through_pause, p_what,
-			happen ? Claim() : Claim(p_node, p_what, p_value) });
+	countdowns.get()[id] = { this, HeldNode(p_node), timer, in_physics, p_through_pause, p_what,
+		happen ? Claim() : Claim(p_node, p_what, p_value) };
 }
 
 void godot::change_for(double p_seconds, TWMachineBase *p_machine, Node *p_node, const StringName &p_property,

@@ -346,8 +346,12 @@ bool godot::read_save_file(TWMachineBase *machine, const TypedArray<StringName> 
 	const Node *scene = still && still->is_inside_tree() ? still->get_tree()->get_current_scene() : nullptr;
 	if (scene && !scene->is_node_ready()) {
 		// What is loaded as it begins is there when it starts again, too.
-		SceneRegistry::get().scene_id = 0;
-		still->_note_scene_start();
+		for (const Loaded &loaded : loading.values) {
+			if (loaded.is_global || shares(still, loaded.name)) {
+				SceneRegistry::get().scene_start_values[loaded.name] =
+						TWMachine::global_value(loaded.name).duplicate(true);
+			}
+		}
 	}
 	machine_events.quests_hear_next = true;
 	return true;

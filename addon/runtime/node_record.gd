@@ -20,6 +20,10 @@ static func of(node: Node, original: Node, scene: Node) -> Dictionary:
 		return {}
 	var record := {}
 	var settings := _unlike(node, original)
+	# What a menu shows or hides for the pause is no part of the game behind it.
+	var was_shown: Variant = TWPauseGameAction._was_shown(node) if node is CanvasLayer else null
+	if was_shown != null:
+		record.shown_before_pause = was_shown
 	for setting: StringName in settings:
 		if Text.can_hold(settings[setting]):
 			record.get_or_add("settings", {})[setting] = Text.of(settings[setting], scene)
@@ -59,7 +63,8 @@ static func put_back(record: Dictionary, node: Node, original: Node, there: Dict
 ## Asking each node which properties it has would take long: that depends on its class, and on what it is made of.
 static func _unlike(node: Node, original: Node) -> Dictionary:
 	# A mesh that code makes anew needn't be kept for this.
-	var kind := hash([node.get_class(), node.get_script(), node.get(&"mesh"), node.get(&"tree_root")])
+	var bones: int = node.get_bone_count() if node is Skeleton3D else 0
+	var kind := hash([node.get_class(), node.get_script(), node.get(&"mesh"), node.get(&"tree_root"), bones])
 	if not _stored.has(kind):
 		_stored[kind] = node.get_property_list().filter(func(property: Dictionary) -> bool:
 			# A label's own colour is stored once it has one, and the frame of a sprite while it stands.
@@ -84,14 +89,23 @@ static func _groups_of(node: Node) -> Array:
 	return node.get_groups().filter(func(group: String) -> bool: return not group.begins_with("_"))
 
 
-## An animation by its name, how far it is and how fast, a timer by what is left of its time, and a camera if it shows the game.
+## An animation by its name, how far it is and how fast, a timer by what is left of its time, a camera if it shows
+## the game, and a tree of animations by the state that it is in.
 static func _what_plays(node: Node) -> Variant:
 	if node is Timer:
 		return node.time_left
-	if node is AnimationPlayer and node.is_animation_active():
-		return [node.assigned_animation, node.current_animation_position, node.get_playing_speed()]
+	if node is AnimationPlayer:
+		# One that has ended still counts as active: what it has moved stays so.
+		return [node.assigned_animation, node.current_animation_position, node.get_playing_speed()] if (
+				node.is_animation_active()) else false
 	if node is Camera2D:
 		return node.is_current()
+	if node is AnimationTree:
+		var states := {}
+		for property in node.get_property_list():
+			if property.name.ends_with("/playback") and node.get(property.name):
+				states[property.name] = String(node.get(property.name).get_current_node())
+		return states if states else null
 	return node.is_playing() if node.has_method(&"is_playing") and node.has_method(&"play") else null
 
 
@@ -103,17 +117,27 @@ static func _play(node: Node, what: Variant) -> void:
 	if node is Camera2D:
 		if what:
 			node.make_current()
+	elif node is AnimationTree:
+		for playback: String in what:
+			if what[playback] and node.get(playback):
+				node.get(playback).start(what[playback])
 	elif what and node is Timer:
 		var whole_time: float = node.wait_time
 		node.start(what)
 		node.wait_time = whole_time
 	elif what is Array:
-		node.play(what[0], -1, what[2] / node.speed_scale if what[2] else 1.0, what[2] < 0)
-		if not what[2]:
+		# What it has called on its way isn't called again.
+		node.assigned_animation = what[0]
+		node.seek(what[1], true, true)
+		if what[2]:
+			node.play(what[0], -1, what[2] / node.speed_scale, what[2] < 0)
+		else:
 			node.pause()
-		node.seek(what[1], true)
 	elif what:
 		# An older game has only the animation's name.
 		node.callv(&"play", [] if what is bool else [what])
+	elif node is AnimationPlayer:
+		# Paused, it would go on from there the next time.
+		node.stop(true)
 	else:
 		node.call(&"pause" if node.has_method(&"pause") else &"stop")

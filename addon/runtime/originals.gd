@@ -15,12 +15,12 @@ var of := {}
 var _roots := {}
 ## Those of whom there is nobody in their place, by what tells them apart elsewhere.
 var _missed := {}
-## The layer that somebody saves or loads on. It is passed over, with all that lies on it.
+## The layer that somebody saves or loads on in a pause. It is passed over, with all that lies on it.
 var _menu: Node
 
 
 func _init(scene: Node, asking: Node) -> void:
-	_menu = asking
+	_menu = asking if asking.get_tree().paused else null
 	while _menu and not _menu is CanvasLayer:
 		_menu = _menu.get_parent()
 	_scene_file = load(scene.scene_file_path)

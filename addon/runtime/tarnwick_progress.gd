@@ -14,7 +14,7 @@ static func of(machine: TWMachine) -> Array:
 	var back: TWMachineState = waited_in if waited_in else machine.previous_state()
 	var around := names.values().filter(func(state: TWMachineState) -> bool: return back and state.contains(back))
 	if around and (_leads_out(machine, around, waited_in != null) if machine.still_here() else _is_led_out(own, back)):
-		states = around.map(_as_it_was_left.bind(not waited_in)) + states
+		states = around.map(_as_it_was_left.bind(machine, false)) + states
 	return states.map(func(state: Array) -> Array:
 		return [names.find_key(state[0])] + state.slice(1, 4) + [names.find_key(state[4]), state[5]])
 
@@ -25,16 +25,22 @@ static func _leads_out(machine: TWMachine, back: Array, was_led_by_an_event: boo
 	var state: TWMachineState = machine.running_state()
 	var passed := []
 	while state and state not in passed:
-		if state.actions.any(func(action: Object) -> bool: return action is TWChangeSceneAction or action is TWQuitGameAction):
-			return true
 		passed.append(state)
 		var events := [&"FINISHED"] + state.actions.map(func(action: Object) -> Variant:
-			return action.worked_event if action is TWSaveGameAction else action.event_name if action is TWSendEventAction else null)
+			return action.worked_event if action is TWSaveGameAction else action.event_name if action is TWSendEventAction else (
+					action.failed_event if action is TWChangeSceneAction else null))
 		var ways := state.transitions.filter(func(way: Object) -> bool: return way and machine.find_state(way.to_state) not in back)
 		var on := ways.filter(func(way: Object) -> bool: return way.event in events)
+		if _changes_the_scene(state):
+			# Who can still win there has a game before him.
+			return passed.size() == 1 or ways == on
 		var goes_on := passed.size() == 1 or was_led_by_an_event and ways == on
 		state = machine.find_state(on[0].to_state) if on and goes_on else null
 	return false
+
+
+static func _changes_the_scene(state: TWMachineState) -> bool:
+	return state.actions.any(func(action: Object) -> bool: return action is TWChangeSceneAction or action is TWQuitGameAction)
 
 
 ## While somebody else saves. Where something has finished or was done on the way, as a key is used up, it leads on again.
@@ -48,10 +54,10 @@ static func _is_leaving(state: Array) -> bool:
 
 
 ## For a state of which no more is known. What lasts as long as it does begins anew.
-static func _as_it_was_left(state: TWMachineState, had_finished: bool) -> Array:
+static func _as_it_was_left(state: TWMachineState, machine: TWMachine, had_finished: bool) -> Array:
 	return [state, state.actions.map(func(action: TWMachineAction) -> Variant:
 		var lasts := action and (action.has_exit() or action.has_update() and action.works_after_finishing() or
-				action.begins_anew(Engine.get_main_loop()))
+				action.begins_anew(machine))
 		return 0.0 if lasts else action and (had_finished or action.finishes_as_it_starts())), had_finished, 0.0, null, &""]
 
 
@@ -72,5 +78,6 @@ static func go_on(machine: TWMachine, states: Array) -> void:
 		# Older games have only names, in brackets where all was done.
 		var state: TWMachineState = named.get(saved[0] if saved is Array else saved)
 		if saved is Array and state:
-			return _as_it_was_left(state, true) if saved.size() == 1 else [state] + saved.slice(1, 4) + [named.get(saved[4]), saved[5]]
+			return _as_it_was_left(state, machine, true) if saved.size() == 1 else (
+					[state] + saved.slice(1, 4) + [named.get(saved[4]), saved[5]])
 		return state))

@@ -6,6 +6,10 @@ const CarryOver := preload("tarnwick_carry_over.gd")
 
 ## The change that is taking the scene away.
 static var _leaving: Node
+## Where the player is still to be stood in the new scene.
+static var arrives_at := ""
+## The frame of the last change.
+static var _changed_in := -1
 
 ## What go() was told last.
 var _wanted := {}
@@ -91,20 +95,39 @@ func _change() -> void:
 		_wanted.restarted.call()
 	if not _wanted.is_restart:
 		CarryOver.go_through_a_door(carried)
+	arrives_at = _wanted.arrive_at
+	_changed_in = Engine.get_process_frames()
 	await get_tree().scene_changed
-	if _wanted.arrive_at and not _player():
+	if arrives_at and not _player():
 		# The scene may add him as it begins.
 		await get_tree().process_frame
-	var spot := get_tree().current_scene.find_child(_wanted.arrive_at, true, false) if _wanted.arrive_at else null
+	stand_player()
+	if not TWMachine._waiting_scene():
+		arrives_at = ""
+
+
+## A level may add the hero before it loads what it was like, which takes a frame.
+static func has_just_changed() -> bool:
+	return _changed_in >= 0 and Engine.get_process_frames() <= _changed_in + 3
+
+
+## Also before a scene is saved as it begins, and once it was loaded then.
+static func stand_player() -> void:
+	var scene: Node = Engine.get_main_loop().current_scene
+	var spot := scene.find_child(arrives_at, true, false) if scene and arrives_at else null
 	var player := _player()
 	if spot and player:
 		player.global_position = spot.global_position
 
 
-## Or else whoever Carries Over.
-func _player() -> Node:
-	var player := get_tree().get_first_node_in_group(&"player")
+## Or else whoever Carries Over. The level may do so, as it keeps the score, and a layer over the game with the lives.
+static func _player() -> Node:
+	var tree: SceneTree = Engine.get_main_loop()
+	var player := tree.get_first_node_in_group(&"player")
+	var spot := tree.current_scene.find_child(arrives_at, true, false) if tree.current_scene and arrives_at else null
 	for machine in TWMachine.machines_in_the_scene():
-		if not player and CarryOver.name_of(machine) and &"global_position" in machine.target:
-			player = machine.target
+		if not player and CarryOver.name_of(machine) and machine.target != tree.current_scene:
+			var is_beside_it: bool = machine.target is Control and spot is CanvasItem and (
+					machine.target.get_canvas_layer_node() == spot.get_canvas_layer_node())
+			player = machine.target if machine.target is Node2D or machine.target is Node3D or is_beside_it else null
 	return player

@@ -10,6 +10,7 @@ const CarryOver := preload("tarnwick_carry_over.gd")
 const Music := preload("tarnwick_music.gd")
 const NodeRecord := preload("node_record.gd")
 const Originals := preload("originals.gd")
+const SceneChanger := preload("tarnwick_scene_changer.gd")
 const Text := preload("saved_text.gd")
 
 ## Who saves or loads.
@@ -27,6 +28,8 @@ static func save(saving: TWMachine, path: String) -> bool:
 	var scene := saving.get_tree().current_scene
 	if not scene or not scene.scene_file_path:
 		return false
+	if not scene.is_node_ready():
+		SceneChanger.stand_player()
 	var root := new(saving)._record_of(scene).merged({from = [scene.scene_file_path, "."]})
 	return Text.write(path, {
 		root = root,
@@ -46,7 +49,9 @@ static func load_into(loading: TWMachine, path: String) -> Variant:
 	if not scene.is_node_ready():
 		TWMachine._wait_with_scene(scene)
 		return ERR_BUSY
-	new(loading)._go_back(saved, TWMachine._waiting_scene() == scene)
+	# Who outlasts the scenes may go to this one to load it.
+	var is_by_level := SceneChanger.has_just_changed() and scene.is_ancestor_of(loading)
+	new(loading)._go_back(saved, TWMachine._waiting_scene() == scene or is_by_level)
 	return true
 
 
@@ -62,15 +67,25 @@ func _record_of(node: Node) -> Dictionary:
 	for part in original.get_children() if original else []:
 		if not _originals.of.has(Originals.part(node, part.name)):
 			below[part.name] = null
+	var last := 0
+	var is_in_another_order := false
 	for part in node.get_children():
 		if _originals.of.has(part):
 			var record := _record_of(part)
 			var its_own: Node = _originals.of[part]
+			if its_own and original:
+				# Who was added comes behind the others, unless it is noted.
+				var index: int = its_own.get_index() if its_own.get_parent() == original else original.get_child_count()
+				is_in_another_order = is_in_another_order or index < last
+				last = index
 			if its_own and its_own != Originals.part(original, part.name):
 				record.from = _originals.place_of(its_own)
 			if record:
 				below[part.name] = record
-	return NodeRecord.of(node, original, _scene).merged({below = below} if below else {})
+	var all := NodeRecord.of(node, original, _scene).merged({below = below} if below else {})
+	if is_in_another_order:
+		all.order = node.get_children().map(func(part: Node) -> String: return part.name)
+	return all
 
 
 func _list(place: String, original: Node, record: Dictionary, above := "") -> void:
@@ -84,8 +99,11 @@ func _list(place: String, original: Node, record: Dictionary, above := "") -> vo
 			parts.erase(part)
 		else:
 			parts[part] = _originals.at(below[part].from) if below[part].has("from") else parts.get(part)
-	for part: StringName in parts:
-		_list(place.path_join(part).simplify_path(), parts[part], below.get(part, {}), place)
+	# Cards that were sorted, and the pieces of a puzzle.
+	for part: StringName in record.get("order", []) + parts.keys():
+		var its_place := place.path_join(part).simplify_path()
+		if parts.has(part) and not _saved.has(its_place):
+			_list(its_place, parts[part], below.get(part, {}), place)
 
 
 func _go_back(saved: Dictionary, as_it_begins: bool) -> void:
@@ -114,16 +132,25 @@ func _go_back(saved: Dictionary, as_it_begins: bool) -> void:
 		# Who has paused the game is back where he was. A menu that isn't part of the scene goes on with that.
 		TWPauseGameAction.resume(_scene.get_tree())
 	_set_up(elsewhere_since)
-	for node: Node in _originals.of:
-		# Who is left wasn't there. What code has made without a file stays.
-		if _originals.of[node] and node != _asking and not node.is_ancestor_of(_asking):
-			# A machine in it may be about to start.
-			node.process_mode = Node.PROCESS_MODE_DISABLED
-			node.queue_free()
+	# Who is left wasn't there. What code has made without a file stays.
+	var left := _originals.of.keys().filter(func(node: Node) -> bool:
+		return _originals.of[node] and node != _asking and not node.is_ancestor_of(_asking))
+	for node: Node in left:
+		# A machine in it may be about to start.
+		node.process_mode = Node.PROCESS_MODE_DISABLED
+		node.queue_free()
 	_connect()
 	_join()
+	# Whoever counts those who leave has yet to go on. One that has just touched somebody can't go at once.
+	for node: Node in left if not Engine.is_in_physics_frame() else []:
+		if node.is_inside_tree():
+			node.get_parent().remove_child(node)
 	TWMachine._wait_with_scene(null)
 	CarryOver.go_on(_asking)
+	# Whoever had paused the game may go on with that, and then shows what he did.
+	for place: String in _there if not _scene.get_tree().paused else {}:
+		if _saved[place].record.has("shown_before_pause"):
+			_there[place].visible = _saved[place].record.shown_before_pause
 	Music.go_on_with(_scene.get_tree(), Text.given_back(saved.music, _there))
 
 
@@ -149,12 +176,18 @@ func _set_up(elsewhere_since: Array) -> void:
 			machine.target = machine.node_at(machine.target_path if machine.target_path else ^"..")
 		if CarryOver.name_of(machine) in elsewhere_since:
 			as_they_are.append_array([machine] + CarryOver.parts_of(machine, &"stacks"))
+			# He may have vanished into the door that he left by.
+			var settings: Dictionary = _saved.get(_there.find_key(machine.target), {record = {}}).record.get("settings", {})
+			if settings.get("visible") == false:
+				settings.erase("visible")
 		elif machine.is_running() and machine != _asking:
 			machine.stop()
 	# Inner ones first: a machine in a room that is switched on by this has to know already where it goes on.
 	var places := _there.keys()
 	places.reverse()
-	for place: String in places:
+	# What an animation has moved may have been moved since.
+	var is_player := func(place: String) -> bool: return _there[place] is AnimationPlayer
+	for place: String in places.filter(is_player) + places.filter(func(place: String) -> bool: return not is_player.call(place)):
 		if not _there[place] in as_they_are:
 			NodeRecord.put_back(_saved[place].record, _there[place], _saved[place].original, _there)
 
@@ -188,7 +221,11 @@ func _join() -> void:
 			if _scene.get_node_or_null(place) != node:
 				_put_under(parent, node, place.get_file())
 				parent.move_child(node, last_below[parent].get_index() + 1 if last_below.has(parent) else 0)
+			elif last_below.has(parent) and node.get_index() < last_below[parent].get_index():
+				parent.move_child(node, last_below[parent].get_index())
 			last_below[parent] = node
+	SceneChanger.stand_player()
+	SceneChanger.arrives_at = ""
 	# Else whoever has been put elsewhere would open the door that he has come in by.
 	TWMachine.native_helper(&"catch_up_with_changes", [_scene])
 

@@ -128,7 +128,7 @@ public:
 	virtual bool has_exit_default() const;
 
 	// For what it does to the game, which nothing in the scene tells of: a saved scene has it done anew.
-	virtual bool begins_anew(SceneTree *p_tree) const { return false; }
+	virtual bool begins_anew(TWMachineBase *p_machine) const { return false; }
 
 	// What the kind's file declares. Null for a plain action, which only a script gives something to do.
 	virtual const KindRecord *kind_record() const { return nullptr; }

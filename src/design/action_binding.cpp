@@ -77,7 +77,7 @@ void TWMachineAction::_bind_methods() {
 	BIND(has_enter);
 	BIND(has_update);
 	BIND(has_exit);
-	BIND(begins_anew, "tree");
+	BIND(begins_anew, "machine");
 	// A script's hook can call the default and add to what the kind does.
 	EACH_OPERATION(BIND_DEFAULT);
 	BIND(is_typed_in, "setting");

@@ -141,8 +141,8 @@ Array Interpreter::progress() const {
 			const bool lasts = (action.wants_updates && action.works_after_finishing) ||
 					(action.has_exit && (!slot.finished || slot.memory.holds_any())) || passed;
 			const bool is_done = slot.finished || (!counted && action.ours && action.ours->finishes_as_it_starts());
-			const bool is_over = is_done && (slot.was_waited_for || !lasts) &&
-					!(action.ours && action.ours->begins_anew(machine->tree));
+			const bool is_over =
+					is_done && (slot.was_waited_for || !lasts) && !(action.ours && action.ours->begins_anew(machine));
 			// Of what this one has begun something isn't there yet.
 			const bool is_awaited = run.is_held_back && (i + 1 == run.slots.size() || !run.slots[i + 1].entered);
 			if (!slot.entered || is_awaited || is_over) {

@@ -28,7 +28,7 @@ class TWLookForTargetAction : public ActionThatEnds {
 		return spotted_event.is_empty() ? vformat("Look for %s", thing)
 										: vformat("Look for %s, %s when found", thing, spotted_event);
 	}
-	bool begins_anew(SceneTree *) const override { return true; }
+	bool begins_anew(TWMachineBase *) const override { return true; }
 	bool wants_physics_default() const override { return look_at_once && physics_runs_apart(); }
 
 	TW_BOUND(void, _warn_look, TWMachineBase *m) const {

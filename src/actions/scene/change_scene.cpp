@@ -47,7 +47,7 @@ class TWChangeSceneAction : public TWMachineAction {
 				scene.is_valid() ? scene->get_path().get_file() : path_of_picked(scene_path).get_file().get_basename(),
 				tail);
 	}
-	bool begins_anew(SceneTree *) const override { return true; }
+	bool begins_anew(TWMachineBase *) const override { return true; }
 	TypedArray<StringName> optional_names_default() const override { return Array::make(StringName("arrive_at")); }
 
 	TW_BOUND(void, _warn_scene, TWMachineBase *m, int32_t which, const String &path) const {

@@ -22,7 +22,9 @@ class TWPauseGameAction : public TWMachineAction {
 				? vformat("%s the game", verb)
 				: vformat("%s the game, keeping %s running", verb, name_in_line(keep_running_path));
 	}
-	bool begins_anew(SceneTree *tree) const override { return tree && what != RESUME && Pause::get().is_on(tree); }
+	bool begins_anew(TWMachineBase *machine) const override {
+		return machine && what != RESUME && Pause::get().is_by(machine);
+	}
 
 	TW_PLAIN_WARNING(_warn_pause,
 			"Pause Game on {machine}: Keep Running points at nothing, so only this machine keeps running while the game is paused. Pick the pause menu under Keep Running.")
@@ -34,6 +36,9 @@ class TWPauseGameAction : public TWMachineAction {
 	}
 	TW_BOUND(static void, _put_machines_back) { Pause::get().put_nodes_back(); }
 	TW_BOUND(static Dictionary, _kept_running) { return Pause::get().kept_running(); }
+	TW_BOUND(static Variant, _was_shown, CanvasLayer *layer) {
+		return layer ? Pause::get().was_shown(layer) : Variant();
+	}
 	TW_BOUND(static int64_t, _mouse_before_pause) { return Pause::get().mouse_mode_before; }
 	TW_BOUND(static void, _set_mouse_before_pause, int64_t mode) { Pause::get().mouse_mode_before = mode; }
 };

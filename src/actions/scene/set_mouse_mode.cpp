@@ -33,7 +33,7 @@ class TWSetMouseModeAction : public TWMachineAction {
 		}
 		return line;
 	}
-	bool begins_anew(SceneTree *) const override { return true; }
+	bool begins_anew(TWMachineBase *) const override { return true; }
 
 	TW_PLAIN_WARNING(_warn_mouse,
 			"Set Mouse Mode on {machine}: Cursor is Custom, but no Picture is picked, so the pointer stays as it was. Pick a picture under Picture.")

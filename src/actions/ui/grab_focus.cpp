@@ -17,7 +17,7 @@ class TWGrabFocusAction : public TWMachineAction {
 	String summary_default() const override {
 		return vformat(release_instead ? "Release focus from %s" : "Focus %s", name_in_line(node_path));
 	}
-	bool begins_anew(SceneTree *) const override { return true; }
+	bool begins_anew(TWMachineBase *) const override { return true; }
 
 	TW_BOUND(void, _warn_focus, TWMachineBase *m, int32_t which, Node *node) const {
 		static constexpr Warning warnings[] = {

@@ -2,6 +2,7 @@
 
 #include "kind/kind.hpp"
 #include "toolbox/nodes/fading.hpp"
+#include "toolbox/nodes/pause.hpp"
 #include "toolbox/nodes/property_tween.hpp"
 
 using namespace godot;
@@ -146,6 +147,9 @@ static void blink(Work<TWSetVisibleAction> &work, double delta) {
 static void start(Work<TWSetVisibleAction> &work) {
 	Node *node = work.node(work->node_path);
 	CanvasItem *item = as_class<CanvasItem>(node);
+	if (const CanvasLayer *layer = as_class<CanvasLayer>(node)) {
+		Pause::get().note_layer(layer);
+	}
 	if (!can_be_shown(node)) {
 		TW_GIVE_UP(work, _say_cannot);
 	} else if (work->blink_every > 0) {

@@ -23,6 +23,7 @@ Pause &Pause::get() {
 void Pause::release() {
 	claims.clear();
 	keepers.clear();
+	layers.clear();
 	pointer = Claim();
 	mouse_mode_before = no_mouse_mode;
 	is_player_away = is_for_absence = false;
@@ -84,8 +85,34 @@ void Pause::begin(SceneTree *p_tree, const std::vector<HeldNode> &p_keepers, boo
 	if (p_frees_mouse && !is_on(p_tree)) {
 		free_mouse();
 	}
+	if (!is_on(p_tree)) {
+		began_in = Moment::now().frame;
+	}
 	is_for_absence = false;
 	p_tree->set_pause(true);
+}
+
+bool Pause::is_by(TWMachineBase *p_machine) const {
+	const Node *machine = whole_around(p_machine);
+	const auto is_machine = [&](const HeldNode &keeper) { return keeper.get() == machine; };
+	return machine->is_inside_tree() && is_on(machine->get_tree()) &&
+			std::any_of(keepers.begin(), keepers.end(), is_machine);
+}
+
+void Pause::note_layer(const CanvasLayer *p_layer) {
+	const int64_t now = Moment::now().frame;
+	LayerNote &note = layers[p_layer->get_instance_id()];
+	if (note.frame < (p_layer->is_inside_tree() && is_on(p_layer->get_tree()) ? began_in : now)) {
+		note = { now, p_layer->is_visible() };
+	}
+}
+
+Variant Pause::was_shown(const CanvasLayer *p_layer) const {
+	const auto found = layers.find(p_layer->get_instance_id());
+	// A script may have paused the game by itself.
+	const bool counts = found != layers.end() && found->second.frame >= began_in && !keepers.empty() &&
+			p_layer->is_inside_tree() && is_on(p_layer->get_tree());
+	return counts ? Variant(found->second.is_shown) : Variant();
 }
 
 void Pause::notice_end(SceneTree *p_tree) {

@@ -4,7 +4,10 @@
 #include "base/nodes.hpp"
 #include "toolbox/nodes/claims.hpp"
 
+#include <godot_cpp/classes/canvas_layer.hpp>
 #include <godot_cpp/classes/scene_tree.hpp>
+
+#include <map>
 
 namespace godot {
 
@@ -27,6 +30,15 @@ public:
 	// False too while the game only waits for a player who has switched to something else.
 	bool is_on(const SceneTree *p_tree) const { return p_tree->is_paused() && !is_for_absence; }
 
+	// Whether the machine has paused the game, and nobody has let it run again since.
+	bool is_by(TWMachineBase *p_machine) const;
+
+	// A menu may show or hide layers for the pause. Whoever is to do that notes it first, also in the frame before
+	// which the game is paused.
+	void note_layer(const CanvasLayer *p_layer);
+	// Whether it was shown before the pause. Null if nobody has noted it since.
+	Variant was_shown(const CanvasLayer *p_layer) const;
+
 	// Until the player is back, unless somebody else has paused the game by then. Who resumes it meanwhile leaves it to
 	// him to come back.
 	void begin_absence(SceneTree *p_tree);
@@ -46,6 +58,12 @@ private:
 	Lasting<Dictionary> modes;
 	std::vector<KeptRunning> claims;
 	std::vector<HeldNode> keepers;
+	struct LayerNote {
+		int64_t frame = -1;
+		bool is_shown = false;
+	};
+	std::map<uint64_t, LayerNote> layers;
+	int64_t began_in = 0;
 	Claim pointer;
 	bool is_player_away = false;
 	bool is_for_absence = false;
